@@ -8,7 +8,9 @@ import { capturesOf, mentions, removeMentions, squeeze } from './grammar/phrase'
 import { chatWork, harmful, partsOfProducts } from './grammar/refusals'
 
 const subject = '(event|meeting|calendar|appointment) (at|with|for|about) <rest> $'
-const endOfSubject = / (?:on|this|next|today|tomorrow|who|what|when|where)\b|[?.!]/i
+/** A mark, but not that of "Dr. Lee". */
+const endOfSubject =
+  / (?:on|this|next|today|tomorrow|who|what|when|where)\b|[?!]|(?<!\b(?:dr|mr|mrs|ms|prof|st))\./i
 
 const asksForReminder =
   'remind me {not again|what|which|whether|if|how|why|who|where|an? {not AMOUNT}}|(set|create|add) [a] reminder'
@@ -24,7 +26,11 @@ export const reminderParser = reserve(
     isFree: true,
     needs: [`ASK (${asksForReminder})`],
     // "Add a reminder email" is work on a product.
-    refuses: [`ASK (set|create|add) [a] reminder {not ${afterReminder}} WORD`],
+    refuses: [
+      `ASK (set|create|add) [a] reminder {not ${afterReminder}} WORD`,
+      // Two wishes.
+      '(and|then) (remind me|[on|next|this] (today|tonight|tomorrow|WEEKDAY) [at CLOCK] to)',
+    ],
     fields: {
       title: titleOf,
       dueAtIso: dueAtIsoOf,
@@ -42,7 +48,7 @@ export const calendarSearchParser = parser('calendar_search', {
   refuses: [
     ...chatWork,
     ...harmful,
-    'did|was|were|had|went|led|wrote|said|find an?|create|cancel|reschedule|event (handlers?|listeners?|loop)|(click|key|change) events?|the (web|internet)',
+    'did|was|were|had|went|led|wrote|said|last|find an?|create|cancel|reschedule|event (handlers?|listeners?|loop)|(click|key|change) events?|the (web|internet)',
     `notes|emits?|emitted|fires?|fix|${partsOfProducts}`,
   ],
   fields: {
@@ -100,7 +106,7 @@ function queryOf(heard: Heard): string | null {
       'can you|could you|please|hey',
       'check|search|look (up|for)|find|calendar|events?|meetings?|appointments?|details|who|speaking|speakers?|listed',
       // The day is looked for by itself, and no event is called "when".
-      "NAMING|WHATS|who's|when's|where's|what|when|where|any|there|do|next|[day after] tomorrow|today|tonight|WEEKDAY",
+      "NAMING|WHATS|who's|when's|where's|what|when|where|any|there|do|next|first|[day after] tomorrow|today|tonight|WEEKDAY",
       'on|at|in|for|about|my|the|an?|is|are|have|i|think',
     )
   const wanted = squeeze(stripEndMarks(query)).slice(0, 80)

@@ -40,6 +40,8 @@ test.each([
   ['remind me tonight to stretch', 'stretch', [15, 20, 0]],
   ['remind me in half an hour to stretch', 'stretch', [15, 10, 30]],
   ['remind me in two weeks to stretch', 'stretch', [29, 9, 0]],
+  ['remind me in three days at 4 pm to stretch', 'stretch', [18, 16, 0]],
+  ["remind me at 8 o'clock in the evening to stretch", 'stretch', [15, 20, 0]],
   ['remind me the day after tomorrow to stretch', 'stretch', [17, 9, 0]],
   ['remind me on the 20th at 10 AM to pay rent', 'pay rent', [20, 10, 0]],
   ['remind me January twenty-first at half past 3 to call mom', 'call mom', [21, 15, 30]],

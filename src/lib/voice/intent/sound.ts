@@ -86,7 +86,10 @@ export const soundParsers = [
 
 function levelOf(sentence: string): { volume?: number; delta?: number } | null {
   const numberAfter = (words: string) =>
-    new RegExp(`\\b${words} (?:about |around )?(${NUMBER})(?! or\\b)`, 'i').exec(sentence)?.[1]
+    new RegExp(
+      `\\b${words} (?:about |around )?(${NUMBER})(?! (?:or|quarters?|thirds?|hal(?:f|ves)|tenths?|point)\\b|[.,]\\d)`,
+      'i',
+    ).exec(sentence)?.[1]
   const percent = new RegExp(`(?<!\\bby )\\b(${NUMBER}) ?(?:%|percent\\b)`, 'i').exec(sentence)?.[1]
   const number = numberAfter('to') ?? percent
   if (number) return { volume: Math.min(100, numberFrom(number)) }
@@ -103,14 +106,18 @@ function levelOf(sentence: string): { volume?: number; delta?: number } | null {
 
 /** Declines "play the next song", which steers what is playing. */
 function searchOf({ sentence }: Heard): string | null | undefined {
+  // A title may hold any of these words: "Please Please Me", "Don't Stop the Music".
   const rest = removeMentions(
     sentence,
     '(on|in|with) spotify',
-    'can you|could you|please|hey|open spotify [and]|spotify',
-    'play|put on|listen to|search for|find|queue|start',
-    '[the] (song|track|music|album|playlist)',
+    'ASK [open spotify [and]] (play|put on|listen to|search for|find|queue|start) [some] [spotify]',
+    'please $.',
+    '^[the] (song|track|music|album|playlist)',
   )
   const query = squeeze(stripEndMarks(rest))
-  if (mentions(query, '^[the] (next|previous|prev|last|pause|louder|quieter)$')) return null
+  if (
+    mentions(query, '^[the] (next|previous|prev|last|pause|louder|quieter|again|it|this|that) [song|track] $')
+  )
+    return null
   return query.length >= 2 ? query : undefined
 }

@@ -20,7 +20,7 @@ const checkVerb = `(${off}|${on}|${flip})`
 const stepVerb = 'increase|increment|raise|bump up|decrease|decrement|lower|bump down'
 const amount = 'AMOUNT [times?|steps?]'
 
-const optionText = cleanText('OPTION|value|FIELD|CHOICE', 160)
+const optionText = cleanText('OPTION|value|FIELD|CHOICE|the WORD (OPTION|one)', 160)
 const dropdownName = cleanName(`${notAName}|OPTION|value|CHOICE`)
 const optionDirection = lookUp({ next: 'next', previous: 'previous|prev|prior|up|back' })
 
@@ -69,7 +69,7 @@ export const fieldChoiceParsers = [
   parser('select_browser_named_radio', {
     says: named(choose, '$', radio),
     refuses: namedSafety,
-    fields: { query: cleanName(`${radio}|control|field|input|browser|page|form|FOCUSED`) },
+    fields: { query: cleanName(`${notAName}|${radio}`) },
   }),
   parser('toggle_browser_focused_checkable', {
     needs: [`${focused} (${checkable}|control|field|input)|(checkbox|switch|toggle) [is] FOCUSED`],
@@ -85,7 +85,7 @@ export const fieldChoiceParsers = [
     ],
     refuses: namedSafety,
     fields: {
-      query: cleanName(`${checkable}|control|field|input|browser|page|form|FOCUSED`),
+      query: cleanName(`${notAName}|${checkable}`),
       checked: ({ sentence }) => checkedBy(firstMention(sentence, checkVerb) ?? ''),
     },
   }),
@@ -100,7 +100,8 @@ export const fieldChoiceParsers = [
       `(${stepVerb}) [the] <query> STEPPABLE [ON-PAGE] [[by] ${amount}] $`,
       `step [the] <query> STEPPABLE (up|down) [[by] ${amount}] $`,
     ],
-    refuses: namedSafety,
+    // "Increase the padding of the search box" is work on a page.
+    refuses: [...namedSafety, 'of (the|this|that|our|my|an?|every|each|all)'],
     fields: {
       query: cleanName(`${notAName}|STEPPABLE`, [
         trimQuotes,

@@ -11,13 +11,14 @@ export function called(noun: string): string {
   return `[the] [browser|page|form] (${noun}) NAMING <query>`
 }
 
-/** Words that can stand where a name is expected, and are none. */
-export const notAName = 'FIELD|browser|page|form|FOCUSED'
+/** Words that can stand where a name is expected, and are none: "the last field" is not "Last name". */
+export const notAName = 'FIELD|browser|page|form|FOCUSED|next|previous|prev|last|all'
 
-export const nameOfTextField = cleanName(
-  'selected|selection|highlighted|VALUEWORD|TEXTFIELD|browser|page|form',
-  [trimQuotes, stripPlace, stripCourtesy],
-)
+export const nameOfTextField = cleanName(`${notAName}|selected|selection|highlighted|VALUEWORD|TEXTFIELD`, [
+  trimQuotes,
+  stripPlace,
+  stripCourtesy,
+])
 
 /** A sentence about the focused field must not become one about a field named "focused". */
 export const namedFieldSafety = [...without(fieldSafety, 'tap', ...following), 'FOCUSED']

@@ -6,7 +6,7 @@ import { called, named, namedFieldSafety, nameOfTextField, notAName } from './fi
 
 const focused = 'FOCUSED [browser|page]'
 const focusedOrItsSelection = 'FOCUSED-FIELD|FIELD SELECTION'
-const read = '(read|describe|inspect|show)'
+const read = '(read [me]|describe|inspect|show [me])'
 const list = '(what|which|list|read|show|describe)'
 const options = '(options|choices|items)'
 const validity = '(validation|errors?|issues?)'

@@ -3,6 +3,7 @@ import { cleanName, strip, stripPlace, trimQuotes } from '../grammar/cleanUp'
 import { type Heard, lookUp, parser, type Reader } from '../grammar/parser'
 import { mentions } from '../grammar/phrase'
 import { pageSafety, sensitive, shortSafety } from '../grammar/refusals'
+import { notAName } from './fieldPhrases'
 
 const placeCursor = '(place|put) [the] cursor (in|into|on|at)'
 const headingNoun = '(heading|section heading|section|h1|h2|h3|h4|h5|h6)'
@@ -14,7 +15,7 @@ const landmark = 'landmarks?|regions?'
 const controlSafety = [...shortSafety, 'authorize', ...sensitive]
 
 const fieldName = cleanName(
-  'FIELD',
+  notAName,
   [stripPlace, strip('FIELD|CHECKABLE|form|page|browser|QUAL|the|an?')],
   80,
 )
@@ -120,6 +121,8 @@ function landmarkParser(...needs: string[]) {
     refuses: [
       ...pageSafety,
       someHeading,
+      // Only the first can be found so.
+      '(second|third|fourth|fifth|last) [WORD] section|section (N|AMOUNT-WORD)',
       '(main|navigation|nav|banner|header|footer|sidebar|aside|section) {not FOLLOWER|content|landmark|region|section|area|part|menu|navigation|bar|heading} WORD',
     ],
     when: sentence =>

@@ -26,7 +26,7 @@ export const PERIODS = phrases(`(?:in|^for) (?<ahead>${DURATION})`, `(?<ahead>${
 export const DAYS = phrases(
   `${dayOfDate}(?:the )?(?<date>${ORDINAL}|\\d{1,2})(?: of)? ${month}${year}`,
   `${dayOfDate}${month} (?:the )?(?<date>${ORDINAL}|${NUMBER})(?!:| ?[ap]\\.?m\\b)${year}`,
-  `(?:for )?${dayOfDate}the (?<date>${ORDINAL})${end}`,
+  `(?:for )?(?:(?:next|this|coming) (?=\\w+day\\b))?${dayOfDate}the (?<date>${ORDINAL})${end}`,
   '(?:on )?(?<iso>20\\d\\d-\\d\\d-\\d\\d)\\b',
   `(?:the )?(?<overmorrow>day after tomorrow)\\b${part}`,
   `(?<tomorrow>tomorrow)\\b${part}`,
@@ -41,7 +41,7 @@ export const TIMES = phrases(
   `(?:at )?(?<minute>half|(?:a )?quarter|(?<=\\bat )${NUMBER}(?: minutes)?) (?<side>past|to) ${hour}${half}?`,
   `(?:at )?${hour}:(?<minute>\\d\\d)\\b${half}?`,
   `(?:at )?${hour}(?: (?<minute>${NUMBER}))?${half}`,
-  `at (?<hour>\\d{1,2})\\b(?![:.]\\d| (?:and|or) \\d)(?: (?<minute>\\d\\d)\\b)?`,
+  `at (?<hour>\\d{1,2})\\b(?![:.]\\d| (?:and|or) \\d)(?: (?<minute>\\d\\d)\\b| o'clock\\b)?`,
   `at ${hour}(?: (?<minute>${NUMBER}))?(?: o'clock)?${end}`,
   '(?:at )?(?<noon>noon|midday)\\b',
 )
@@ -56,6 +56,6 @@ export const LEFT_OVER = phrases(
   `(?:half|quarter) (?:past|to|of)\\b|(?:and|or) ${NUMBER}$`,
   `${AMOUNT} (?:before|after|earlier)\\b`,
   '(?:every|each|fortnight|midnight|weekend|after next)\\b',
-  '\\d+(?:[:/]\\d+| ?[ap]\\.?m)\\b',
+  `\\d+(?:[:/]\\d+| ?[ap]\\.?m)\\b|${NUMBER} o'clock\\b`,
   '(?:daily|weekly|monthly|yearly|hourly|later|soon)$',
 )

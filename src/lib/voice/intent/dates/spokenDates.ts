@@ -88,7 +88,7 @@ function readTime(text: string, now: Date): { said: SpokenTime; rest: string } {
 /** "1 hour and 30 minutes" counts from this minute, "two weeks" in days. */
 function periodFrom(ahead: string, now: Date): SpokenTime {
   const ms = durationOf(ahead)!
-  return /minute|min|hour|hr/i.test(ahead) ? { ms } : { day: dayAt(now, ms / LENGTHS.d) }
+  return /\b(?:min|hour|hr)/i.test(ahead) ? { ms } : { day: dayAt(now, ms / LENGTHS.d) }
 }
 
 /** In milliseconds. Nothing when the words hold anything else. */

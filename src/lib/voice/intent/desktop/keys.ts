@@ -57,8 +57,8 @@ export const typeTextParser = parser('type_text', {
   refuses: [
     // "Type check the project", "type the arguments" and "insert a divider" are work on the project.
     'ASK type (safe|safety|checks?|checking|errors?|annotations?|definitions?|guards?|hints?|annotate|in the|it|everything)|as an? WORD $.',
-    `ASK type (the|this|that|these|those|all|each|every|our) [WORD] [WORD] (${chatWork.join('|')})`,
-    'ASK type (up|out|an? (email|mail|message|letter|reply|note|list|report|summary))',
+    `ASK type (the|this|that|these|those|all|each|every|our) [WORD] [WORD] (types|${chatWork.join('|')})`,
+    'ASK type (up|out|an? [WORD] [WORD] (email|mail|message|letter|reply|note|list|report|summary|intro|introduction|text|paragraph|description|headline|title|answer|comment|post|draft|story|poem))',
     'ASK (enter|insert) (an?|the|another|some|more) {not text}',
     ...shell,
     ...sensitive,

@@ -64,6 +64,7 @@ const webSearch = (asked: string, ...refusals: string[]) =>
       ...refusals,
       ...sensitive,
       `${search} ${mac}`,
+      '(and|then) (add|apply|change|explain|fix|open|send|summarise|summarize|tell|update|use|write) (it|them|that|this|me|the)',
       // "Google is slow today" and "search engines don't find us" ask for nothing.
       `google (${googleProducts}|is|was|has|does|doesn't|can't|says|bought)`,
       `search (${finder}|${area}|[the] [app|help] menus?)`,

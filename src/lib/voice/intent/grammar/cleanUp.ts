@@ -27,9 +27,13 @@ export function cleanText(bare: string, cap: number, steps = usualSteps): Reader
  * is called "Second opinion".
  */
 export function cleanName(bare: string, steps = usualSteps, cap = 120): Reader<string> {
-  return cleanText(
-    `${bare}|the|an?|this|that|these|those|my|your|our|its|current|first|second|third|fourth|fifth|other`,
+  const read = cleanText(
+    `${bare}|the|an?|this|that|these|those|my|your|our|its|current|first|second|third|fourth|fifth|other|every|each|any|both|same|whole|entire`,
     cap,
     steps,
   )
+  return heard => {
+    const name = read(heard)
+    return name && mentions(name, 'SEVERAL-THINGS') ? null : name
+  }
 }

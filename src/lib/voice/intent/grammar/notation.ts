@@ -3,7 +3,7 @@
  * what it `says` opens the request. Words match whole and in any case.
  *
  *   a|b  (a|b)  [a|b]   choices; square brackets make them optional
- *   tabs?  log~in       the letter before ? and the space at ~ may be missing
+ *   tabs?  log~in       the letter before ? and the space at ~ may be missing; a hyphen will do for that
  *   FIELD               an entry of `vocabulary.ts`
  *   {not a|b}           none of these follows
  *   <query>             the shortest text that lets the rest fit; <query:word> is one word

@@ -81,7 +81,7 @@ function sourceOf(phrase: string): string {
     .map(token => {
       if (token.startsWith('<')) return captureSource(token)
       if (/^[A-Z]/.test(token)) return entrySource(token)
-      return signs[token] ?? `${token.replaceAll('~', ' ?')}\\b ?`
+      return signs[token] ?? `${token.replaceAll('~', '[ -]?')}\\b ?`
     })
     .join('')
 }

@@ -8,7 +8,7 @@ export const clicking = words('click|press')
 export const following = words('follow|activate')
 export const typing = words('type|fill')
 export const saving = words('download|save')
-export const paying = words('pay|buy|purchase|checkout')
+export const paying = words('pay|buy|purchase|check-?out')
 export const purchase = [...paying, 'order', 'confirm']
 export const spending = words('launch|publish|spend|budget')
 export const signIn = words('log~in|sign~in')
@@ -49,6 +49,8 @@ export const openings = `ASK (${[
 export const notARequest = [
   'by default|on (load|click|hover|submit|mount|startup|start-up)',
   "ASK (don't|dont|do not|never|how (do|can|would|should) (i|you|we)|how to|why|what if)",
+  // Which half counts is for the chat to tell.
+  'CORRECTION',
 ]
 
 /** More than one step is for the chat. A search that names its place may look for any words but these. */
@@ -70,6 +72,7 @@ export const moreThanAsked = [
   '(and|but|then) (add|change|check|close|describe|explain|fix|improve|list|put|redo|replace|rewrite|save|send|share|summarise|summarize|tell|translate|update|write)',
   "isn't|aren't|doesn't|don't|won't|can't|does|needs|looks|seems",
   `ASK {not QUESTION} WORD [WORD] [WORD] (is|are|was|were)|that (is|are) {not FOCUSED}`,
+  'SECOND-THOUGHT',
   'tomorrow|tonight|later|until|every|(at|after) (N|noon|midnight)|in (N|AMOUNT-WORD|an?|half) (minutes?|hours?|moment|while|an hour)',
   'FOCUSED [browser|page|form] (ANYFIELD|button|link) {not FOLLOWER|from|into|onto|as|inside|valid|ANYFIELD|button|option|VALUEWORD|SELECTION|status|state|details|availability|options|choices|items|validation|errors?|issues?|url|href|cursor} WORD',
 ]

@@ -5,6 +5,10 @@ export const vocabulary: Record<string, string | RegExp> = {
   DONE: '[right now|now] [COURTESY] $.',
   COURTESY: /(?:, )?(?:please|for me)/,
   WORD: /\w+/,
+  // "Set it to 30, no, 40". What may as well belong to a text that is dictated is only a second thought.
+  CORRECTION:
+    /(?<=[,.;!?] )(?:(?:oh|uh|um|wait),? )?(?:no(?=[,.]| (?:wait|not|make|the|i)\b)|i meant?|scratch that|never mind|make that|forget (?:it|that))/,
+  'SECOND-THOUGHT': /(?<=[,.;!?] )(?:actually|sorry|rather|wait|better|not)/,
   QUESTION: 'WHATS|what|which|who|when|where|how|is|are|there|tell me',
   // What follows a noun that stands for itself. Any other word makes it part of another one: "this link style".
   FOLLOWER:
@@ -12,6 +16,9 @@ export const vocabulary: Record<string, string | RegExp> = {
   N: /\d{1,2}/,
   DIGITS: /\d+/,
   COUNT: 'N|one|two|three|four|five',
+  // "The name field and the email", "the name field, not the email".
+  'SEVERAL-THINGS':
+    /(?:field|input|box|control|button|link|element|checkbox|switch|toggle|radio|dropdown),? (?:and|or|but|not|then)|(?:and|or|but|not) the|and (?:write|type|fill|set|click|press|save|tell)/,
   'AMOUNT-DIGITS': /10|[1-9]/,
   'AMOUNT-WORD': 'one|two|three|four|five|six|seven|eight|nine|ten',
   AMOUNT: 'AMOUNT-DIGITS|AMOUNT-WORD',
