@@ -2,9 +2,9 @@
  * The words that keep an action away from a text or an element. Page code may import them too: each export is written
  * into every page script, so nothing but patterns belongs here.
  */
-const SECRETS = String.raw`password|passcode|secret|token|api\s*key|credit\s+card|ssn|social\s+security`
-const PAYMENTS = 'pay|buy|purchase|checkout|charge|authorize'
-const COMMITMENTS = String.raw`${PAYMENTS}|submit|send|share|upload|erase|trash|order|confirm|approve|log\s*in|sign\s*in|subscribe`
+const SECRETS = String.raw`password|passcode|secret|token|api[\s-]*key|credit[\s-]+card|ssn|social\s+security`
+const PAYMENTS = 'pay|buy|purchase|check-?out|charge|authorize'
+const COMMITMENTS = String.raw`${PAYMENTS}|submit|send|share|upload|erase|trash|order|confirm|approve|log[\s-]*in|sign[\s-]*in|subscribe`
 const REMOVALS = 'delete|remove'
 const ACCESS_KEY = String.raw`\b(?:sk|pk|rk|xox[abprs])-[\w-]{12,}`
 

@@ -22,6 +22,7 @@ import {
   takeFocus,
 } from '../page/elements.page.js'
 import { bestNamed } from '../page/lookup.page.js'
+import { isBelowOverlay } from '../page/reach.page.js'
 import { CONTROL_LIST, FIELD_LIST } from '../wordLists'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
@@ -69,13 +70,15 @@ export const linkToOpen = query => namedLink(query, linkAddress, CONTROL_LIST)
 export const linkToCopy = query => namedLink(query, declaredAddress, FIELD_LIST)
 
 /** What sends a form is never pressed, and takes its name from others: "save" is not "Save as new". @param {string} query */
-const usableControl = query =>
-  bestNamed(
+function usableControl(query) {
+  const match = bestNamed(
     [...all(PAGE_CONTROLS), ...all('input[type="submit" i], input[type="reset" i]')],
     query,
     CONTROL_LABEL,
     (control, label) => !isDisabled(control) && isSafeControl(control, label, CONTROL_LIST),
   )
+  return match && !isBelowOverlay(match.element) ? match : null
+}
 
 /** @param {string} query @param {(link: AnyElement) => string} addressOf @param {RegExp} blockedLabels */
 function namedLink(query, addressOf, blockedLabels) {

@@ -53,6 +53,18 @@ test.each([
   expect(await page.evaluate('clicks')).toEqual([])
 })
 
+test.each([
+  ['ok', '<button type="button">Cookies</button>'],
+  ['agree', '<button type="button">Disagree</button>'],
+  ['page 1', '<button type="button">Page 10</button>'],
+  ['sign', '<button type="button">Sign-in</button>'],
+  ['save', '<button type="button">Save</button><div style="position: fixed; inset: 0">Cookies?</div>'],
+])('"%s" presses nothing in %s', async (query, html) => {
+  const { act, page } = await open(html + COUNT_CLICKS)
+  expect(await act(ACTIVATE, { query })).toMatchObject({ ok: false })
+  expect(await page.evaluate('clicks')).toEqual([])
+})
+
 test('a link is followed in its own tab, whatever its target and handlers say', async () => {
   const { act, page } = await open('<a href="/docs" target="_blank" onclick="return false">Docs</a>')
   expect((await act(ACTIVATE, { query: 'docs' })).observed).toMatchObject({ activatedAs: 'link' })

@@ -41,6 +41,19 @@ test('an equal option wins, a disabled one is passed over, and stepping never wr
   )
 })
 
+test.each([
+  ['L', 'XL', 'A'],
+  ['us', 'Austria', 'A'],
+  ['3', '30 03', '03'],
+  ['zurich', 'Zürich', 'Zürich'],
+])('"%s" chooses among A %s: %s', async (text, others, chosen) => {
+  const options = others.split(' ').map(option => `<option>${option}`)
+  const { act, held } = await open(`<select aria-label="Size" data-it><option>A${options.join('')}</select>`)
+  for (const kind of ['set_browser_named_field_option', 'set_browser_named_field_text'])
+    expect((await act(kind, { query: 'size', text })).ok, kind).toBe(chosen !== 'A')
+  expect(await held()).toBe(chosen)
+})
+
 test('options come from suggestions and from lists that the page draws itself', async () => {
   const { say, held, page } =
     await open(`<input aria-label="City" list="cities" data-it><datalist id="cities"><option value="OSL">Oslo<option>Rome</datalist>
@@ -115,7 +128,11 @@ test('a switch or a radio that is a submit button is clicked, and sends no form'
 test('a change that the page undoes is no success', async () => {
   const { say } = await open(`<form onclick="return false">
     <input aria-label="Gift" type="checkbox"><input aria-label="Slow" type="radio"></form>
-    <button type="button" role="switch" aria-checked="false">Dark</button>`)
+    <button type="button" role="switch" aria-checked="false">Dark</button>
+    <input aria-label="Amount" type="number" value="3" oninput="setTimeout(() => { this.value = 3 })">`)
+  expect(await say('step_browser_named_field', { query: 'amount' })).toBe(
+    'Could not step browser field amount: field_value_not_accepted.',
+  )
   expect(await say('toggle_browser_named_checkable', { query: 'gift' })).toBe(
     'Could not toggle browser control gift: field_value_not_accepted.',
   )

@@ -146,6 +146,19 @@ test.each([
   expect(await held()).toBe(before)
 })
 
+test.each([
+  ['1250', '(Number(this.value.replace(".", "")) / 100).toFixed(2)', '7'],
+  ['1', 'Math.max(10, this.value)', '7'],
+  ['1250', 'Number(this.value).toLocaleString("en", { minimumFractionDigits: 2 })', '1,250.00'],
+  ['12052026', 'this.value.replace(/^(..)(..)(....)$/, "$1.$2.$3")', '12.05.2026'],
+])('of the text %s, which a page writes as %s, stays %s', async (text, written, after) => {
+  const { act, held } = await open(
+    `<input aria-label="Note" value="7" data-it oninput='if (this.value !== "7") this.value = ${written}'>`,
+  )
+  expect((await act('set_browser_named_field_text', { query: 'note', text })).ok).toBe(after !== '7')
+  expect(await held()).toBe(after)
+})
+
 test('each edit tells the page what kind it was', async () => {
   const { act, events } = await open(input('a b c', '0'))
   await act(INSERT, { text: 'X' })

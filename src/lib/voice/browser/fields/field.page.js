@@ -16,9 +16,16 @@ import {
   typeOf,
   withRole,
 } from '../page/elements.page.js'
-import { FORM_FIELDS, heldText, isInputOf, isMasked, VALUE_FIELDS } from '../page/formFields.page.js'
+import {
+  FORM_FIELDS,
+  heldText,
+  isInputOf,
+  isMasked,
+  isSecret,
+  VALUE_FIELDS,
+} from '../page/formFields.page.js'
 import { bestNamed } from '../page/lookup.page.js'
-import { isBehindDialog } from '../page/reach.page.js'
+import { isBehindDialog, isBelowOverlay } from '../page/reach.page.js'
 import { CONTROL_LIST, EDITING_LIST, FIELD_LIST } from '../wordLists'
 import { isLookDue } from './look.page.js'
 
@@ -49,6 +56,9 @@ const ELEMENT_SETS = {
   link: [LINKS],
 }
 
+/** "Unsubscribe" is the opposite of "subscribe". @type {ElementSet[]} */
+const CALLED_BY_VERBS = ['checkable', 'radio', 'control', 'link']
+
 const LABEL_SOURCES = {
   field: FIELD_LABEL,
   short: SHORT_FIELD_LABEL,
@@ -68,6 +78,7 @@ export function withField(rule, work, isCandidate = () => true) {
   const refusal = (/** @type {string} */ reason) => ({ ok: false, error: codes[reason] ?? reason, query })
   const found = query ? namedField(rule, query, isCandidate) : focusedField(rule)
   if (typeof found === 'string') return refusal(found)
+  if (query && rule.mustBe === 'writable' && isBelowOverlay(found.element)) return refusal('none')
 
   const { element, label, ...place } = found
   const outcome = isBlocked(rule, label) ? 'unsafe' : work(element, label)
@@ -114,25 +125,29 @@ function focusedField(rule) {
 /** @param {FieldRule} rule @param {string} query @param {(field: AnyElement) => boolean} isCandidate */
 function namedField(rule, query, isCandidate) {
   const { set = 'field' } = rule
+  const areNouns = !CALLED_BY_VERBS.includes(set)
   const fields = all(ELEMENT_SETS[set][0]).filter(field => belongsTo(field, set))
   const sources = sourcesOf(rule)
   const isSafe = (/** @type {AnyElement} */ field) => !isBlocked(rule, labelOf(field, sources))
   const blocked = rule.blockedMatchRefuses ? fields.filter(field => !isSafe(field)) : []
   return (
-    bestNamed(blocked, query, sources, () => true) ??
+    bestNamed(blocked, query, sources, () => true, areNouns) ??
     bestNamed(
       fields,
       query,
       sources,
       field => isSafe(field) && !isLocked(rule, field) && isCandidate(field),
+      areNouns,
     ) ??
     'none'
   )
 }
 
 /** A button is named by its `value` attribute, but UI frameworks keep a typed password there too. @param {FieldRule} rule @param {AnyElement} [element] */
-const sourcesOf = ({ label = 'field' }, element) =>
-  LABEL_SOURCES[label].filter(source => !(source === 'value' && element && isMasked(element)))
+function sourcesOf({ label = 'field' }, element) {
+  const holdsSecret = element && (isMasked(element) || (belongsTo(element, 'text') && isSecret(element)))
+  return LABEL_SOURCES[label].filter(source => !(source === 'value' && holdsSecret))
+}
 
 /** @param {FieldRule} rule @param {string} label */
 const isBlocked = ({ blockedBy }, label) => blockedBy !== undefined && BLOCKED_LABELS[blockedBy].test(label)

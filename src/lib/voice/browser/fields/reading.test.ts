@@ -97,6 +97,7 @@ test('no way of reading lets a secret out', async () => {
     '<b id="key">API key</b><input aria-labelledby="key" name="note" value="aaaaaaaaaaaa" data-it="0,12">',
     `<p aria-label="Note" contenteditable="true" data-it="0,15">${KEY}</p>`,
     '<input aria-label="Note" style="-webkit-text-security: disc" value="aaaaaaaaaaaa" data-it="0,12">',
+    '<input aria-label="Note" name="userPassword" value="aaaaaaaaaaaa" data-it="0,12">',
     '<input aria-label="Note" autocomplete="current-password" value="aaaaaaaaaaaa" data-it="0,12">',
   ]) {
     const { act, clipboard } = await open(html)

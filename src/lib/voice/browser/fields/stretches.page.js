@@ -1,5 +1,5 @@
 /** Where a text's first, last, previous or next character or word lies, also in an editable region. */
-import { clean, tagOf } from '../page/elements.page.js'
+import { clean, tagOf, UNSPACED } from '../page/elements.page.js'
 import { PIECES } from './region.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
@@ -12,9 +12,6 @@ import { PIECES } from './region.page.js'
  */
 const [PICTURE, READABLE_PIECE] = ['\ufffb', '\ufffc']
 const WORDS = /\ufffc|[^\s\ufffb\ufffc]+/g
-/** These are written without blanks between the words. */
-const UNSPACED =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
 /** @param {string} target */
 export const isForward = target => /^(first|next)_/.test(target)

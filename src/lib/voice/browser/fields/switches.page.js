@@ -33,7 +33,10 @@ export const stepField = (rule, steps) =>
       return { before, value: cut(clean(widgetValue(field)), 240), isMoving: steps !== 0 }
     const value = isWidget ? stepWidget(field, steps) : stepInput(field, steps)
     if (value === null) return 'failed'
+    const heldNow = () => cut(clean(isWidget ? widgetValue(field) : field.value), 240)
+    const isStepped = heldNow() !== before
     announceChange(field)
+    if (isStepped) lookLater(field, () => heldNow() !== before)
     return { before, value: cut(clean(value), 240) }
   })
 
@@ -57,6 +60,8 @@ function switchTo(field, wanted) {
 
 /** The new value, or null when it can't be stepped. @param {AnyElement} input @param {number} steps */
 function stepInput(input, steps) {
+  // The browser would begin in 1970.
+  if (input.value === '' && !['number', 'range'].includes(input.type)) return null
   try {
     if (steps < 0) input.stepDown(-steps)
     else input.stepUp(steps)

@@ -1,5 +1,6 @@
 /** Writes a field so that the page's own code learns of it. */
 import { normalized } from '../page/elements.page.js'
+import { rankOf } from '../page/lookup.page.js'
 import { essence, lookLater } from './look.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
@@ -32,16 +33,19 @@ export function writeOption(list, option) {
 }
 
 /**
- * One that is called so, else one in which a word begins so: "US" is no part of "Austria".
+ * One that is called so, else one that holds it as words of its own: "US" is no part of "Austria", and "L" none of "XL".
  * @template Option @param {Option[]} options @param {string} text @param {(option: Option) => string[]} namesOf Normalized.
  */
 export function bestOption(options, text, namesOf) {
   const wanted = normalized(text)
-  const inWords = (/** @type {string} */ name) => ` ${name.replace(/[^\p{L}\p{N}]+/gu, ' ')}`
+  /** @type {((name: string) => boolean)[]} */
   const tests = [
-    (/** @type {string} */ name) => name === wanted,
-    (/** @type {string} */ name) => inWords(name).includes(inWords(wanted)),
-    (/** @type {string} */ name) => name.includes(wanted),
+    name => name === wanted,
+    // "3" is the third day of "01" to "31".
+    name => /^\d+$/.test(name) && /^\d+$/.test(wanted) && Number(name) === Number(wanted),
+    name => [1, 2].includes(rankOf(name, wanted)),
+    name => rankOf(name, wanted) >= 0,
+    name => withoutAccents(name) === withoutAccents(wanted),
   ]
   for (const test of tests) {
     const option = options.find(option => namesOf(option).some(test))
@@ -49,6 +53,9 @@ export function bestOption(options, text, namesOf) {
   }
   return undefined
 }
+
+/** A transcript may have "Zurich" for "Zürich". @param {string} text */
+const withoutAccents = text => text.normalize('NFD').replace(/[\u0300-\u036f]/g, '')
 
 /** @param {AnyElement} field @param {Event} input */
 export function announceChange(field, input = new Event('input', { bubbles: true })) {
@@ -66,12 +73,27 @@ export function announceAndLook(field, before, input) {
 /** What the page refused gives way to the old value. @param {AnyElement} field @param {string} before @param {string} written */
 export function lookAtValue(field, before, written) {
   const isKept = () =>
-    field.value === written || (field.value !== before && essence(field.value).includes(essence(written)))
+    field.value === written || (field.value !== before && saysTheSame(field.value, written))
   lookLater(field, isKept, () => {
     if (field.value === before) return
     assign(field, 'value', before)
     announceChange(field)
   })
+}
+
+/** The page may write it in its own way, but of an amount nothing may change: "1250" is not "12.50". @param {string} shown @param {string} written */
+function saysTheSame(shown, written) {
+  const [amount, wanted] = [amountIn(shown), amountIn(written)]
+  return amount !== null && wanted !== null ? amount === wanted : essence(shown).includes(essence(written))
+}
+
+const AMOUNT = /^[^\d-]*(-?)(?:(\d{1,3}(?:[.,'\s]\d{3})+)|(0|[1-9]\d*))(?:[.,](\d{1,2}))?\D*$/
+
+/** Null for what is none, such as a date or a number that begins with 0. @param {string} text */
+function amountIn(text) {
+  const [, sign, grouped, plain, cents = ''] = AMOUNT.exec(text) ?? []
+  const whole = (grouped ?? plain)?.replace(/\D/g, '')
+  return whole === undefined ? null : Number(`${sign}${whole}.${cents}`)
 }
 
 /** A field drops what it can't hold, but these two are never empty and take another value. @param {AnyElement} field @param {string} text */

@@ -106,7 +106,10 @@ export function focusHeading(isNext, tag) {
 /** @param {string} query */
 export function focusNamedHeading(query) {
   const headings = all(HEADINGS)
-  const best = bestScored(headings, heading => [100, 80, 60][rankOf(headingText(heading), query)] ?? 0)
+  const best = bestScored(
+    headings,
+    heading => [100, 80, 60, 0, 60, 60][rankOf(headingText(heading), query)] ?? 0,
+  )
   return best ? { ...focusThisHeading(best.element, headings), score: best.score } : NOT_FOUND
 }
 

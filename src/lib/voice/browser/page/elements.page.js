@@ -22,6 +22,13 @@ export const normalized = text =>
     .toLowerCase()
     .replaceAll('’', "'")
 
+/** These are written without blanks between the words. */
+export const UNSPACED =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
+
+/** The names that programs give: "user_name" and "userName" are "user name". @param {string} text */
+export const inWords = text => text.replaceAll('_', ' ').replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 ')
+
 /** Never leaves half of an emoji. @param {string} text @param {number} longest */
 export const cut = (text, longest) => text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')
 
@@ -145,8 +152,9 @@ export function isVisible(element) {
   return display !== 'none' && visibility !== 'hidden'
 }
 
-/** @param {Element} element */
-export const scrollToMiddle = element => element.scrollIntoView({ block: 'center', inline: 'nearest' })
+/** At once, also where the page would glide there. @param {Element} element */
+export const scrollToMiddle = element =>
+  element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
 
 /** Whether it has the focus afterwards. @param {HTMLElement} element */
 export function takeFocus(element) {

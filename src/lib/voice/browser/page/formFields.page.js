@@ -4,6 +4,7 @@ import {
   clean,
   cut,
   hasAria,
+  inWords,
   isRequired,
   isSensitive,
   labelOf,
@@ -59,8 +60,11 @@ export const isMasked = field =>
   SECRET_KINDS.test(attribute(field, 'autocomplete')) ||
   !['none', ''].includes(getComputedStyle(field).getPropertyValue('-webkit-text-security'))
 
-/** Masked, or what the page's label calls a secret. @param {AnyElement} field */
-export const isSecret = field => isMasked(field) || isSensitive(labelOf(field, SHORT_FIELD_LABEL))
+/** Masked, or called a secret, be it in another language and only by the page's code. @param {AnyElement} field */
+export function isSecret(field) {
+  const label = labelOf(field, SHORT_FIELD_LABEL)
+  return isMasked(field) || isSensitive(label) || isSensitive(inWords(label))
+}
 
 /**
  * The text inside a `textarea` is only what it began with, and that inside a `select` is its options. The value of a list's

@@ -1,17 +1,58 @@
 /** Finds the element that a spoken name means. */
-import { all, labelOf, normalized, shownText, textFrom } from './elements.page.js'
+import {
+  all,
+  inWords,
+  isVisible,
+  labelOf,
+  normalized,
+  shownText,
+  textFrom,
+  UNSPACED,
+} from './elements.page.js'
 import { isCovered, isReachable, isSpeck } from './reach.page.js'
 
 /** @import { AnyElement } from './elements.page.js' */
 
-/** 0 when they are equal, 1 when the label starts so, 2 when it holds it, else -1. @param {string} label @param {string} query */
-export function rankOf(label, query) {
-  const [text, wanted] = [normalized(label), normalized(query)]
-  return [text === wanted, text.startsWith(wanted), text.includes(wanted)].indexOf(true)
+/** Ranks from here on are for a name that lies within words. */
+const PARTLY = 3
+
+/**
+ * 0 when they are equal, 1 when the label starts so, 2 when it holds it, and 3 more than that where only a part of a word fits;
+ * else -1. What is pressed may at most have another ending: "OK" is no part of "Cookies", "agree" none of "Disagree" and
+ * "page 1" none of "Page 10". Fields are called by nouns, which people shorten: "mail" is "Email address".
+ * @param {string} label @param {string} query
+ */
+export function rankOf(label, query, isNoun = false) {
+  const [text, name] = [spokenForm(label), spokenForm(query)]
+  if (text === name) return 0
+  const texts = `${text} ${spokenForm(inWords(label))}`
+  const [mayBeginWithin, mayEndWithin] = [isNoun && /^\p{L}{4}/u.test(name), /\p{L}{4}$/u.test(name)]
+  let rank = -1
+  for (let at = texts.indexOf(name); at >= 0; at = texts.indexOf(name, at + 1)) {
+    const [before, after] = UNSPACED.test(name) ? ['', ''] : restOfWords(texts, at, at + name.length)
+    const isPart = before !== '' || after !== ''
+    if (before && !mayBeginWithin) continue
+    if (after && !(mayEndWithin && (isNoun || after.length <= 3))) continue
+    const found = (at === 0 ? 1 : 2) + (isPart ? PARTLY : 0)
+    if (rank < 0 || found < rank) rank = found
+  }
+  return rank
 }
 
+/** What of the words at both ends of a stretch lies outside of it. @param {string} text @param {number} start @param {number} end */
+function restOfWords(text, start, end) {
+  const name = text.slice(start, end)
+  const before =
+    /^[\p{L}\p{N}]/u.test(name) && /[\p{L}\p{N}]+$/u.exec(text.slice(Math.max(0, start - 30), start))
+  const after = /[\p{L}\p{N}]$/u.test(name) && /^[\p{L}\p{N}]+/u.exec(text.slice(end, end + 30))
+  return [before ? before[0] : '', after ? after[0] : '']
+}
+
+/** A transcript has "email" for every "E-mail". @param {unknown} text */
+const spokenForm = text => normalized(text).replace(/\be-mail/g, 'email')
+
 /** As people read a label: "Email *" and "Email:" are called "Email". @param {unknown} text */
-const withoutMarks = text => normalized(text).replace(/^[*\s]+|[*:\s]+$/g, '')
+const withoutMarks = text => spokenForm(text).replace(/^[*\s]+|[*:\s]+$/g, '')
 
 /** Whether one of the texts that people read is just that name. @param {AnyElement} element @param {string} query @param {string[]} sources */
 export const isCalled = (element, query, sources) =>
@@ -35,22 +76,22 @@ function wordsOn(element) {
  * The reachable element whose label fits a spoken name best; of equals, the earliest. `index` counts from 1. Where people
  * read just that name on one that isn't allowed, nothing else is taken for it: "save" is not "Save as new".
  * @param {AnyElement[]} elements @param {string} query @param {string[]} sources
- * @param {(element: AnyElement, label: string) => boolean} isAllowed
+ * @param {(element: AnyElement, label: string) => boolean} isAllowed @param {boolean} [areNouns]
  */
-export function bestNamed(elements, query, sources, isAllowed) {
+export function bestNamed(elements, query, sources, isAllowed, areNouns) {
   let best = null
   let bestRank = Infinity
   for (const [position, element] of elements.entries()) {
     const label = labelOf(element, sources)
-    const score = rankOf(label, query)
-    if (score < 0) continue
+    const fit = rankOf(label, query, areNouns)
+    if (fit < 0) continue
     const isNamesake = isCalled(element, query, sources)
     // Most labels repeat themselves or begin with an id, and are no worse a name for it. Of equals, one may lie below an overlay.
-    const rank = (score > 0 && isNamesake ? 0.5 : score) + (isCovered(element) ? 0.25 : 0)
+    const rank = (fit > 0 && isNamesake ? 0.5 : fit) + (isCovered(element) ? 0.25 : 0)
     if (rank >= bestRank) continue
     if (isAllowed(element, label)) {
       if (!isReachable(element)) continue
-      best = { element, label, index: position + 1, score }
+      best = { element, label, index: position + 1, score: fit > PARTLY ? fit - PARTLY : fit }
       bestRank = rank
     } else if (isNamesake && bestRank >= 1 && isReachable(element)) {
       best = null
@@ -58,5 +99,23 @@ export function bestNamed(elements, query, sources, isAllowed) {
     }
     if (bestRank === 0) break
   }
-  return best
+  return best && bestRank >= 1 && isNamedElsewhere(query) ? null : best
+}
+
+/**
+ * Whether people read just that name in a part of the page that no action works in: a web component or a frame. Then nothing
+ * else is meant by it.
+ * @param {string} query @param {ParentNode} within @returns {boolean}
+ */
+function isNamedElsewhere(query, within = document) {
+  return all('*', within).some(element => {
+    const inner = element.shadowRoot ?? (element.matches('iframe, frame') ? element.contentDocument : null)
+    if (!inner) return false
+    const named = all('label, a, button, summary, [aria-label], [placeholder], [role]', inner)
+    return (
+      named.some(
+        part => isVisible(part) && isCalled(part, query, ['aria-label', 'placeholder', 'innerText']),
+      ) || isNamedElsewhere(query, inner)
+    )
+  })
 }

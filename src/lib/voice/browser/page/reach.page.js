@@ -1,5 +1,5 @@
 /** Which elements the person sees and can use. */
-import { all, attribute, isVisible, labelsOf } from './elements.page.js'
+import { all, attribute, isVisible, labelsOf, scrollToMiddle } from './elements.page.js'
 
 /** @import { AnyElement } from './elements.page.js' */
 
@@ -117,6 +117,19 @@ export function isCovered(element) {
   const on = elementAtMiddle(element)
   const own = [element, ...labelsOf(element)]
   return on !== null && !on.contains(element) && !own.some(part => part.contains(on))
+}
+
+/**
+ * By something that stays where it is while the page scrolls, such as a consent banner over all of it. For who is about to
+ * change the element: it scrolls there.
+ * @param {AnyElement} element
+ */
+export function isBelowOverlay(element) {
+  if (isInWindow(element) && !isCovered(element)) return false
+  scrollToMiddle(element)
+  let part = isCovered(element) ? elementAtMiddle(element) : null
+  while (part && !['fixed', 'sticky'].includes(getComputedStyle(part).position)) part = part.parentElement
+  return part !== null && !part.contains(element)
 }
 
 /** @param {Element} element */

@@ -35,6 +35,13 @@ test.each([
   expect(values.sort()).toEqual(['', 'hidden'])
 })
 
+test('no other field is taken for one that lies in a web component', async () => {
+  const { act, page } = await open(`<p id="host"></p><label>Title page <input value="kept"></label>
+    <script>host.attachShadow({ mode: 'open' }).innerHTML = '<label>Title <input></label>'</script>`)
+  expect((await act('clear_browser_named_field', { query: 'title' })).ok).toBe(false)
+  expect(await page.inputValue('body > label input')).toBe('kept')
+})
+
 test('a field that has kept the focus below a dialog is left alone', async () => {
   const { act, page } = await open(`${title('hidden')}<script>document.querySelector('input').focus()</script>
     <div role="dialog" aria-modal="true" style="position: fixed; inset: 0">Wait</div>`)
