@@ -150,6 +150,13 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   expect(JSON.stringify(realtime.session)).not.toContain('liveIdentity')
   await press('New chat')
   await button('End voice').waitFor({ state: 'detached' })
+  // The microphone is never on unseen.
+  await press('Calendar')
+  await composer.waitFor({ state: 'detached' })
+  await button('End the voice conversation').waitFor()
+  await takeScreenshots(page, 'voice-elsewhere')
+  await press('Back')
+  await composer.waitFor()
   void realtime.hear('Count the vines')
   await expect
     .poll(() => realtime.outputs, PATIENCE)

@@ -2,7 +2,7 @@ import { Square } from 'lucide-react'
 import { useStore } from 'zustand'
 import { voiceButtonLabel } from '../../chat/composer/composerButtonLabels'
 import { staysOnDevice, useChatState } from '../../chat/model'
-import { usePlace, useWorkbench } from '../../frame'
+import { showsChat, usePlace, useWorkbench } from '../../frame'
 import { IconButton } from '../../ui'
 import { voiceOf } from '../conversation/controller'
 import type { VoiceChat } from '../conversation/tasks'
@@ -31,6 +31,25 @@ export function ComposerVoiceButton({ projectId, threadId }: VoiceChat) {
       data-active={active || undefined}
       data-voice-mode-button=""
       data-vc-part="root"
+      onClick={voice.toggle}
+    />
+  )
+}
+
+/** In the top bar, while no chat is shown: the microphone must not be on unseen. */
+export function VoiceMicrophoneSign() {
+  const voice = voiceOf(useWorkbench())
+  const binding = useStore(voice.state)
+  const showsButton = usePlace(place => showsChat(place.mainView) && place.threadId !== '')
+  if (!binding.active || showsButton) return null
+  const label = voiceButtonLabel({ ...binding, hasFailed: binding.error })
+  return (
+    <IconButton
+      className="voice-button"
+      label={label}
+      icon={<SoundWave />}
+      pressed
+      data-active
       onClick={voice.toggle}
     />
   )

@@ -1,13 +1,14 @@
 import type { ComponentType } from 'react'
 import { useStore } from 'zustand'
 import { lazyView } from '../../ui'
-import type { VoiceChat } from '../conversation/tasks'
 import { isVoiceVisible } from '../visibility'
 
-export function whileVisible(load: () => Promise<ComponentType<VoiceChat>>): ComponentType<VoiceChat> {
+export function whileVisible<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+): ComponentType<Props> {
   const View = lazyView(load)
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each view, when the contribution loads
-  return function WhileVisible(chat: VoiceChat) {
-    return useStore(isVoiceVisible) && <View {...chat} />
+  return function WhileVisible(props: Props) {
+    return useStore(isVoiceVisible) && <View {...props} />
   }
 }

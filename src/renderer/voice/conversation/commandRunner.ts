@@ -40,8 +40,7 @@ export function createVoiceCommandRunner({ bridge, projects, tasks, markLoopStar
   /** Answers the first line to say. */
   return async (chat: VoiceChat, { command, targetProject, onLateResult }: VoiceCommand): Promise<string> => {
     const request = requestOf(command)
-    const stopsTask = saysStop(request) && tasks.current(chat.threadId)
-    const aboutTask = stopsTask ? 'cancel' : parseVoiceTaskCommand(request)
+    const aboutTask = saysStop(request) ? 'cancel' : parseVoiceTaskCommand(request)
     if (aboutTask) return tasks[aboutTask](chat)
 
     const own = projects.find(chat.projectId)

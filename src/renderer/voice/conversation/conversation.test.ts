@@ -96,8 +96,10 @@ test('every task has one result, also one that waits, fails or is called off', a
   expect(await ask('dig')).toMatch('queued behind')
   const projects = { find: () => undefined, state: { getState: () => ({}) } }
   const runCommand = createVoiceCommandRunner({ projects, tasks } as never)
-  expect(await runCommand(chat, { command: 'Stop that.', onLateResult() {} })).toBe('Stopping the task.')
+  const stop = () => runCommand(chat, { command: 'Wait, stop it now!', onLateResult() {} })
+  expect(await stop()).toBe('Stopping the task.')
   await wait(60_000)
+  expect(await stop()).toBe('No voice task is running.')
   expect(results).toEqual([
     'water: Watered.',
     'weed: The task was stopped.',

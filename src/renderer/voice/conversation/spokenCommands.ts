@@ -6,7 +6,9 @@ const WHICH = '(?:(?:the|my|current) )?'
 const CANCEL = new RegExp(
   `^(?:please )?(?:cancel|stop|abort) ${WHICH}(?:task|(?:agent|background) (?:task|work))$`,
 )
-const STOP = /^(?:stop|cancel|abort)(?: (?:it|that|this))?$/
+/** As people say it in a hurry. */
+const STOP =
+  /^(?:(?:no|wait|hey|oh|okay|ok|hold on|please|stop)[,.!]* )*(?:(?:stop|cancel|abort)(?: (?:it|that|this|working|now|right now|immediately))*|don['’]t do (?:it|that|this))$/
 const STATUS = new RegExp(
   `^(?:(?:(?:what is|what['’]s|check|show) ${WHICH})?task status|is ${WHICH}task (?:done|finished|still running))$`,
 )
@@ -29,7 +31,7 @@ export function parseVoiceTaskCommand(sentence: string): 'cancel' | 'status' | n
   return STATUS.test(plainSentence(sentence)) ? 'status' : null
 }
 
-/** Means the running task, if there is one: as a turn of its own it would wait until that has ended. */
+/** Means the running task: as a turn of its own it would wait until that has ended, or start an engine for nothing. */
 export const saysStop = (sentence: string): boolean => STOP.test(plainSentence(sentence))
 
 export function parseTeamLoopStart(sentence: string): { infinite: boolean; minutes?: number } | null {

@@ -87,6 +87,7 @@ export class RealtimeVoiceTransport {
     const body = this.isLive ? buildLiveSessionBody(session) : buildRealtimeSessionBody(session)
     const answer = await wait(auth.createVoiceSession({ sdp: peer.localDescription!.sdp, session: body }))
     const sdp = this.isLive ? textOf(recordOf(recordOf(jsonOf(answer)).transport).sdp) : answer
+    if (!sdp.startsWith('v=')) throw new Error('The voice service gave no answer that can be used.')
     await wait(peer.setRemoteDescription({ type: 'answer', sdp }))
     await waitForDataChannelOpen(channel, peer, signal)
 

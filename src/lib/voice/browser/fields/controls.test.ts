@@ -42,13 +42,14 @@ test('an equal option wins, a disabled one is passed over, and stepping never wr
 })
 
 test.each([
-  ['L', 'XL', 'A'],
-  ['us', 'Austria', 'A'],
-  ['3', '30 03', '03'],
-  ['zurich', 'Zürich', 'Zürich'],
-])('"%s" chooses among A %s: %s', async (text, others, chosen) => {
-  const options = others.split(' ').map(option => `<option>${option}`)
-  const { act, held } = await open(`<select aria-label="Size" data-it><option>A${options.join('')}</select>`)
+  ['L', '<option>XL', 'A'],
+  ['us', '<option>Austria', 'A'],
+  ['2', '<option value="2">3 guests', 'A'],
+  ['3', '<option>30<option>03', '03'],
+  ['9:00', '<option>19:00<option>09:00', '09:00'],
+  ['zurich', '<option>Zürich', 'Zürich'],
+])('"%s" beside A and %s chooses %s', async (text, options, chosen) => {
+  const { act, held } = await open(`<select aria-label="Size" data-it><option>A${options}</select>`)
   for (const kind of ['set_browser_named_field_option', 'set_browser_named_field_text'])
     expect((await act(kind, { query: 'size', text })).ok, kind).toBe(chosen !== 'A')
   expect(await held()).toBe(chosen)

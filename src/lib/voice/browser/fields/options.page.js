@@ -20,6 +20,7 @@ import {
   announceAndLook,
   announceChange,
   bestOption,
+  codeOf,
   lookAtValue,
   writeOption,
   writeValue,
@@ -51,7 +52,7 @@ export const chooseOption = (rule, text) =>
     rule,
     field => {
       const options = enabledOptionsOf(field)
-      const chosen = bestOption(options, text, namesOf)
+      const chosen = bestOption(options, text, ({ text, value }) => [normalized(text), codeOf(value)])
       if (!chosen || isRisky(chosen)) return 'noOption'
       if (!hasValue(field)) return 'unwritable'
       const before = field.value

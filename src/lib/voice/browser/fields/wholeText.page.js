@@ -3,7 +3,7 @@ import { clean, isDisabled, normalized, tagOf } from '../page/elements.page.js'
 import { caretOf, contentOf, hasValue, withField } from './field.page.js'
 import { NOT_TAKEN } from './look.page.js'
 import { isRegion, rangeOver, typeOver } from './region.page.js'
-import { announceAndLook, bestOption, writeOption, writeValue } from './write.page.js'
+import { announceAndLook, bestOption, codeOf, writeOption, writeValue } from './write.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @import { FieldRule } from './fieldRule' */
@@ -47,7 +47,7 @@ function chooseByText(list, text) {
   const options = [...list.options].filter(option => !isDisabled(option))
   const option =
     options.find(option => normalized(option.text) === normalized(text)) ??
-    options.find(option => normalized(option.value) === normalized(text)) ??
+    options.find(option => codeOf(option.value) === normalized(text)) ??
     bestOption(options, text, option => [normalized(option.text)])
   if (!option) return 'select_option_not_found'
   const before = list.value

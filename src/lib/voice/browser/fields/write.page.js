@@ -1,5 +1,5 @@
 /** Writes a field so that the page's own code learns of it. */
-import { normalized } from '../page/elements.page.js'
+import { clean, normalized } from '../page/elements.page.js'
 import { rankOf } from '../page/lookup.page.js'
 import { essence, lookLater } from './look.page.js'
 
@@ -41,8 +41,7 @@ export function bestOption(options, text, namesOf) {
   /** @type {((name: string) => boolean)[]} */
   const tests = [
     name => name === wanted,
-    // "3" is the third day of "01" to "31".
-    name => /^\d+$/.test(name) && /^\d+$/.test(wanted) && Number(name) === Number(wanted),
+    name => withoutZeros(name) === withoutZeros(wanted),
     name => [1, 2].includes(rankOf(name, wanted)),
     name => rankOf(name, wanted) >= 0,
     name => withoutAccents(name) === withoutAccents(wanted),
@@ -53,6 +52,12 @@ export function bestOption(options, text, namesOf) {
   }
   return undefined
 }
+
+/** An option's value, by which people may call it: "US". Where it is only a number, they read another one: "3 guests". @param {string} value */
+export const codeOf = value => (/^\d+$/.test(clean(value)) ? '' : normalized(value))
+
+/** "9:00" is "09:00". @param {string} text */
+const withoutZeros = text => text.replace(/^0+(?=\d)/, '')
 
 /** A transcript may have "Zurich" for "Zürich". @param {string} text */
 const withoutAccents = text => text.normalize('NFD').replace(/[\u0300-\u036f]/g, '')
