@@ -83,6 +83,7 @@ test.each([
     ['It costs 12.', '50 euros.', ' Wait.', '.. Fine'],
     ['It costs 12.50 euros.', 'Wait...', 'Fine'],
   ],
+  [['No. Ask Dr. Lee in room No. 5. Bye'], ['No.', 'Ask Dr. Lee in room No. 5.', 'Bye']],
   [[' NEEDS_', 'CONTEXT. Sorry.'], []],
 ])('of the pieces %j, %j is spoken', (pieces, spoken) => {
   const sentences: string[] = []

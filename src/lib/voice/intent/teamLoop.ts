@@ -75,7 +75,7 @@ export const teamLoopParsers = [
     refuses: [...neverRuns, ...timed, 'lanes?'],
     fields: {
       execute: executes('run|execute|start|kick|advance|continue'),
-      ticks: ({ sentence }) => numberAt(sentence, goals),
+      ticks: ({ sentence }) => numberAt(sentence, goals) || null,
       limit: () => 1,
       intervalMinutes: () => 0,
     },
@@ -94,7 +94,7 @@ export const teamLoopParsers = [
     refuses: [...neverRuns, ...timed],
     fields: {
       execute: executes('run|execute|kick|advance|continue'),
-      limit: ({ sentence }) => numberAt(sentence, lanes) ?? 1,
+      limit: ({ sentence }) => (numberAt(sentence, lanes) ?? 1) || null,
     },
   }),
 ]

@@ -3,6 +3,9 @@ import { NEEDS_CONTEXT } from '../prompts'
 
 const FALLBACK_REPLIES = ["I'm here.", 'Listening.', 'Go ahead.']
 
+/** The full stop of a short form ends nothing: "Dr. Lee", "J. Smith", "No. 5". */
+const END_BEFORE_MORE = /(?<!\b(?:dr|mrs?|ms|prof|st|vs|approx|[a-z])(?=\.)|\bn[or](?=\.\s+\d))[.!?](?=\s)/i
+
 export const SENTENCE_END = /[.!?](?=\s|$)/
 
 /** Silence, when the wake words leave nothing else. */
@@ -21,7 +24,7 @@ export function createSentenceStream(wakePattern: RegExp, onSentence: (sentence:
   function cut(isFinal: boolean): void {
     while (rest && !needsContext()) {
       // Where a piece ends, "It costs 12." may go on with "50 euros."
-      const end = rest.search(isFinal ? SENTENCE_END : /[.!?](?=\s)/) + 1 || (isFinal ? rest.length : 0)
+      const end = rest.search(END_BEFORE_MORE) + 1 || (isFinal ? rest.length : 0)
       if (end === 0) return
       const sentence = rest.slice(0, end).trim()
       rest = rest.slice(end)

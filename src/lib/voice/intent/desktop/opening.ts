@@ -107,7 +107,7 @@ const settingsPanes = {
 const longestAddress = 8192
 /** "2.0" is none, and "127.0.0.1" is one. */
 const webAddress =
-  /^(?:https?:\/\/|localhost(?::\d{2,5})?(?:\/|$)|(?:(?:[a-z\d-]+\.)+[a-z][a-z\d-]+|\d+(?:\.\d+){3})(?:[/:?#]|$))/i
+  /^(?:https?:\/\/|localhost(?::\d{2,5})?(?:\/|$)|(?:(?:[\p{L}\d-]+\.)+\p{L}[\p{L}\d-]+|\d+(?:\.\d+){3})(?:[/:?#]|$))/iu
 
 export const projectApp = lookUp({
   cursor: apps.cursor,

@@ -1,5 +1,5 @@
 /** Searching the front app, the Finder, Spotlight, the menus and the web. */
-import { cleanText, strip, stripCourtesy } from '../grammar/cleanUp'
+import { cleanText, strip, stripCourtesy, trimQuotes } from '../grammar/cleanUp'
 import { parser } from '../grammar/parser'
 import { chatWork, sensitive, severalSteps } from '../grammar/refusals'
 
@@ -49,7 +49,13 @@ export const searchParsers = [
     ],
     // "Find a text on this page that is too long" is no word to look for.
     refuses: [...severalSteps, 'ASK (find|look for) (an?|all|any|every)', 'that (is|are)|where (we|i)'],
-    fields: { query: cleanText('[this] page|document|window|screen', 120) },
+    fields: {
+      query: cleanText('[this] page|document|window|screen', 120, [
+        strip('^the (words?|text|phrase)'),
+        trimQuotes,
+        stripCourtesy,
+      ]),
+    },
   }),
 ]
 
