@@ -16,6 +16,9 @@ import { isCovered, isReachable, isSpeck } from './reach.page.js'
 /** Ranks from here on are for a name that lies within words. */
 const PARTLY = 3
 
+/** "Don't save" and "Continue without accepting" are the opposites. */
+const NEGATED = /(?:n't|\b(?:not|never|no|without|nicht|kein\w*|ohne|pas|sans|sin))\s(?:[^\s.]+\s){0,2}$/
+
 /**
  * 0 when they are equal, 1 when the label starts so, 2 when it holds it, and 3 more than that where only a part of a word fits;
  * else -1. What is pressed may at most have another ending: "OK" is no part of "Cookies", "agree" none of "Disagree" and
@@ -32,6 +35,7 @@ export function rankOf(label, query, isNoun = false) {
     const [before, after] = UNSPACED.test(name) ? ['', ''] : restOfWords(texts, at, at + name.length)
     const isPart = before !== '' || after !== ''
     if (before && !mayBeginWithin) continue
+    if (!isNoun && NEGATED.test(texts.slice(Math.max(0, at - 40), at))) continue
     if (after && !(mayEndWithin && (isNoun || after.length <= 3))) continue
     const found = (at === 0 ? 1 : 2) + (isPart ? PARTLY : 0)
     if (rank < 0 || found < rank) rank = found
