@@ -49,7 +49,7 @@ export const calendarSearchParser = parser('calendar_search', {
     ...chatWork,
     ...harmful,
     'did|was|were|had|went|led|wrote|said|last|find an?|create|cancel|reschedule|event (handlers?|listeners?|loop)|(click|key|change) events?|the (web|internet)',
-    `notes|emits?|emitted|fires?|fix|${partsOfProducts}`,
+    `notes|rooms?|near (me|here)|emits?|emitted|fires?|fix|${partsOfProducts}`,
   ],
   fields: {
     query: queryOf,

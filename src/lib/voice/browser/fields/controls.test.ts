@@ -104,7 +104,8 @@ test('an option that the page draws itself is pressed when it is chosen, and nev
 test('a box or a switch is clicked, and only when it must change', async () => {
   const { act, say, events } = await open(
     `<input aria-label="Gift" type="checkbox" data-it="focus">
-    <hr aria-label="Dark" role="switch" aria-checked="mixed" onclick="setTimeout(() => { this.ariaChecked = 'true' })">`,
+    <hr aria-label="Dark" role="switch" aria-checked="mixed" onclick="setTimeout(() => { this.ariaChecked = 'true' })">
+    <label>Wrap <input type="checkbox" style="display: none"></label>`,
   )
   expect(await say('toggle_browser_focused_checkable')).toBe('Checked focused browser control Gift.')
   expect((await act('toggle_browser_focused_checkable', { checked: true })).observed).toMatchObject({
@@ -114,6 +115,7 @@ test('a box or a switch is clicked, and only when it must change', async () => {
   expect(await events()).toEqual(['click', 'input', 'change'])
   expect(await say('toggle_browser_named_checkable', { query: 'dark' })).toBe('Checked browser control Dark.')
   expect((await events()).slice(3)).toEqual(['click', 'input', 'change'])
+  expect(await say('toggle_browser_named_checkable', { query: 'wrap' })).toBe('Checked browser control Wrap.')
 })
 
 test('a switch or a radio that is a submit button is clicked, and sends no form', async () => {

@@ -56,9 +56,6 @@ const ELEMENT_SETS = {
   link: [LINKS],
 }
 
-/** "Unsubscribe" is the opposite of "subscribe". @type {ElementSet[]} */
-const CALLED_BY_VERBS = ['checkable', 'radio', 'control', 'link']
-
 const LABEL_SOURCES = {
   field: FIELD_LABEL,
   short: SHORT_FIELD_LABEL,
@@ -125,19 +122,17 @@ function focusedField(rule) {
 /** @param {FieldRule} rule @param {string} query @param {(field: AnyElement) => boolean} isCandidate */
 function namedField(rule, query, isCandidate) {
   const { set = 'field' } = rule
-  const areNouns = !CALLED_BY_VERBS.includes(set)
   const fields = all(ELEMENT_SETS[set][0]).filter(field => belongsTo(field, set))
   const sources = sourcesOf(rule)
   const isSafe = (/** @type {AnyElement} */ field) => !isBlocked(rule, labelOf(field, sources))
   const blocked = rule.blockedMatchRefuses ? fields.filter(field => !isSafe(field)) : []
   return (
-    bestNamed(blocked, query, sources, () => true, areNouns) ??
+    bestNamed(blocked, query, sources, () => true) ??
     bestNamed(
       fields,
       query,
       sources,
       field => isSafe(field) && !isLocked(rule, field) && isCandidate(field),
-      areNouns,
     ) ??
     'none'
   )

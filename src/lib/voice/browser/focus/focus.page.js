@@ -17,7 +17,6 @@ import {
   isReadOnly,
   isRequired,
   labelOf,
-  normalized,
   OWN_TEXT,
   redacted,
   SHORT_FIELD_LABEL,
@@ -46,14 +45,15 @@ const LABEL_WITH_TYPE = [...SHORT_FIELD_LABEL, 'type', ...OWN_TEXT]
 
 /** @param {string} query */
 export function focusFieldByWords(query) {
-  const [fields, wanted] = [focusableFields(), normalized(query)]
+  const fields = focusableFields()
   const called = fields.filter(field => isCalled(field, query, LABEL_WITH_TYPE))
   const best = bestScored(
     [...called, ...fields],
     field => {
-      const label = normalized(labelOf(field, LABEL_WITH_TYPE))
-      if (label.includes(wanted)) return label === wanted ? 100 : 80
-      return wanted.split(' ').every(word => label.includes(word)) ? 60 : 0
+      const label = labelOf(field, LABEL_WITH_TYPE)
+      const rank = rankOf(label, query)
+      if (rank >= 0) return rank === 0 ? 100 : 80
+      return query.split(/\s+/).every(word => rankOf(label, word) >= 0) ? 60 : 0
     },
     field => !isDisabled(field) && takesFocusByHand(field),
   )

@@ -78,6 +78,7 @@ test('a field is found by its words in any order, and its text is selected', asy
   expect((await focused('city')).message).toBe('Focused browser field City town.')
   expect((await focused('mail email')).observed).toMatchObject({ score: 100, type: 'email', index: 5 })
   expect((await focused('my')).message).toBe('Focused browser field [redacted].')
+  expect((await focused('own')).ok).toBe(false)
 })
 
 test('the heading that fits a name best gets the focus', async () => {

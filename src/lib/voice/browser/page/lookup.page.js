@@ -13,47 +13,49 @@ import { isCovered, isReachable, isSpeck } from './reach.page.js'
 
 /** @import { AnyElement } from './elements.page.js' */
 
-/** Ranks from here on are for a name that lies within words. */
-const PARTLY = 3
+/** What a rank grows by where the name's last word has another ending: "notification" on "Notifications". */
+const INFLECTED = 3
 
 /** "Don't save" and "Continue without accepting" are the opposites. */
 const NEGATED = /(?:n't|\b(?:not|never|no|without|nicht|kein\w*|ohne|pas|sans|sin))\s(?:[^\s.]+\s){0,2}$/
 
 /**
- * 0 when they are equal, 1 when the label starts so, 2 when it holds it, and 3 more than that where only a part of a word fits;
- * else -1. What is pressed may at most have another ending: "OK" is no part of "Cookies", "agree" none of "Disagree" and
- * "page 1" none of "Page 10". Fields are called by nouns, which people shorten: "mail" is "Email address".
+ * 0 when they are equal, 1 when the label starts so, 2 when it holds it, and 3 more than that where a word has another ending;
+ * else -1. Within words nothing is found: "OK" is no part of "Cookies", "agree" none of "Disagree", "age" none of "Message"
+ * and "page 1" none of "Page 10".
  * @param {string} label @param {string} query
  */
-export function rankOf(label, query, isNoun = false) {
+export function rankOf(label, query) {
   const [text, name] = [spokenForm(label), spokenForm(query)]
   if (text === name) return 0
-  const texts = `${text} ${spokenForm(inWords(label))}`
-  const [mayBeginWithin, mayEndWithin] = [isNoun && /^\p{L}{4}/u.test(name), /\p{L}{4}$/u.test(name)]
+  // No name reaches from one into the other.
+  const texts = `${text} . ${spokenForm(inWords(label))}`
   let rank = -1
   for (let at = texts.indexOf(name); at >= 0; at = texts.indexOf(name, at + 1)) {
-    const [before, after] = UNSPACED.test(name) ? ['', ''] : restOfWords(texts, at, at + name.length)
-    const isPart = before !== '' || after !== ''
-    if (before && !mayBeginWithin) continue
-    if (!isNoun && NEGATED.test(texts.slice(Math.max(0, at - 40), at))) continue
-    if (after && !(mayEndWithin && (isNoun || after.length <= 3))) continue
-    const found = (at === 0 ? 1 : 2) + (isPart ? PARTLY : 0)
+    const [before, ending] = restOfWords(texts, at, at + name.length)
+    const isInflected = /\p{L}{4}$/u.test(name) && ending.length <= 3
+    if (before || (ending && !isInflected) || NEGATED.test(texts.slice(Math.max(0, at - 40), at))) continue
+    const found = (at === 0 ? 1 : 2) + (ending ? INFLECTED : 0)
     if (rank < 0 || found < rank) rank = found
   }
   return rank
 }
 
-/** What of the words at both ends of a stretch lies outside of it. @param {string} text @param {number} start @param {number} end */
+/** What of the words at both ends of a stretch lies outside of it. @param {string} text @param {number} start @param {number} end @returns {[string, string]} */
 function restOfWords(text, start, end) {
   const name = text.slice(start, end)
+  if (UNSPACED.test(name)) return ['', '']
   const before =
     /^[\p{L}\p{N}]/u.test(name) && /[\p{L}\p{N}]+$/u.exec(text.slice(Math.max(0, start - 30), start))
   const after = /[\p{L}\p{N}]$/u.test(name) && /^[\p{L}\p{N}]+/u.exec(text.slice(end, end + 30))
   return [before ? before[0] : '', after ? after[0] : '']
 }
 
-/** A transcript has "email" for every "E-mail". @param {unknown} text */
-const spokenForm = text => normalized(text).replace(/\be-mail/g, 'email')
+/** People say "mail" for "E-mail" and "phone" for "Telephone", and pages write "username" and "phonenumber". @param {unknown} text */
+const spokenForm = text =>
+  normalized(text)
+    .replace(/\b(?:e-?|tele)(mail|phone)/g, '$1')
+    .replace(/(\p{L}{4})(address|code|name|number)\b/gu, '$1 $2')
 
 /** As people read a label: "Email *" and "Email:" are called "Email". @param {unknown} text */
 const withoutMarks = text => spokenForm(text).replace(/^[*\s]+|[*:\s]+$/g, '')
@@ -80,14 +82,14 @@ function wordsOn(element) {
  * The reachable element whose label fits a spoken name best; of equals, the earliest. `index` counts from 1. Where people
  * read just that name on one that isn't allowed, nothing else is taken for it: "save" is not "Save as new".
  * @param {AnyElement[]} elements @param {string} query @param {string[]} sources
- * @param {(element: AnyElement, label: string) => boolean} isAllowed @param {boolean} [areNouns]
+ * @param {(element: AnyElement, label: string) => boolean} isAllowed
  */
-export function bestNamed(elements, query, sources, isAllowed, areNouns) {
+export function bestNamed(elements, query, sources, isAllowed) {
   let best = null
   let bestRank = Infinity
   for (const [position, element] of elements.entries()) {
     const label = labelOf(element, sources)
-    const fit = rankOf(label, query, areNouns)
+    const fit = rankOf(label, query)
     if (fit < 0) continue
     const isNamesake = isCalled(element, query, sources)
     // Most labels repeat themselves or begin with an id, and are no worse a name for it. Of equals, one may lie below an overlay.
@@ -95,7 +97,7 @@ export function bestNamed(elements, query, sources, isAllowed, areNouns) {
     if (rank >= bestRank) continue
     if (isAllowed(element, label)) {
       if (!isReachable(element)) continue
-      best = { element, label, index: position + 1, score: fit > PARTLY ? fit - PARTLY : fit }
+      best = { element, label, index: position + 1, score: fit > INFLECTED ? fit - INFLECTED : fit }
       bestRank = rank
     } else if (isNamesake && bestRank >= 1 && isReachable(element)) {
       best = null

@@ -14,14 +14,18 @@ const UNDERLAID = `select, ${['checkbox', 'radio', 'range', 'color', 'date'].map
  * @param {AnyElement} element
  */
 export const isReachable = element =>
-  isVisible(element) &&
-  element.checkVisibility?.() !== false &&
-  isInSight(element) &&
-  !isWithheld(element) &&
-  isInFront(element)
+  isVisible(element)
+    ? element.checkVisibility?.() !== false &&
+      isInSight(element) &&
+      !isWithheld(element) &&
+      isInFront(element)
+    : // A box that is drawn by its label alone is ticked through that.
+      element.matches('input[type="checkbox" i], input[type="radio" i]') &&
+      labelsOf(element).some(isReachable)
 
 /** Not so the native list behind a drawn one. @param {AnyElement} element */
-export const takesFocusByHand = element => isReachable(element) && !element.closest(WITHHELD)
+export const takesFocusByHand = element =>
+  isVisible(element) && isReachable(element) && !element.closest(WITHHELD)
 
 /** A drawn dialog may leave the focus where it was, below itself. @param {AnyElement} element */
 export const isBehindDialog = element => !isInFront(element) && isCovered(element)
@@ -59,7 +63,7 @@ function isScrolledTo(element) {
   let part = element
   while (part !== document.body && part !== document.documentElement) {
     const { position } = getComputedStyle(part)
-    if (position === 'fixed') return isInWindow(part) && isInWindow(element)
+    if (position === 'fixed') return isInWindow(part) && isBoxInWindow(box)
     const around = /** @type {AnyElement} */ (
       (position === 'absolute' ? part.offsetParent : part.parentElement) ?? document.body
     )
@@ -133,10 +137,11 @@ export function isBelowOverlay(element) {
 }
 
 /** @param {Element} element */
-function isInWindow(element) {
-  const { left, right, top, bottom } = element.getBoundingClientRect()
-  return right > 0 && bottom > 0 && left < innerWidth && top < innerHeight
-}
+const isInWindow = element => isBoxInWindow(element.getBoundingClientRect())
+
+/** @param {Record<'left' | 'right' | 'top' | 'bottom', number>} box */
+const isBoxInWindow = ({ left, right, top, bottom }) =>
+  right > 0 && bottom > 0 && left < innerWidth && top < innerHeight
 
 /** @param {Element} dialog */
 const isOnTop = dialog => dialog.contains(elementAtMiddle(dialog))

@@ -53,7 +53,7 @@ test('a field that has kept the focus below a dialog is left alone', async () =>
 
 test('what scrolling brings into view is found', async () => {
   const { act, page } =
-    await open(`<body style="overflow: hidden"><div style="height: 100vh; overflow: hidden">
+    await open(`<body style="overflow: hidden"><div style="position: fixed; inset: 0; overflow: hidden">
     <div style="height: 300px; overflow: auto"><div style="height: 3000px"></div>${title('seen')}</div></div>`)
   await act('clear_browser_named_field', { query: 'title' })
   expect(await page.inputValue('input')).toBe('')

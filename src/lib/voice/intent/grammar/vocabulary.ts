@@ -1,7 +1,7 @@
 /** What the upper-case names in a phrase stand for. */
 export const vocabulary: Record<string, string | RegExp> = {
   // The frame of an instruction: ASK is its start, DONE its end.
-  ASK: /^(?:(?:hey|ok|okay|alright|great|yes|so|just|now|then|please|let's|(?:can|could|would) you|i(?:'d like| want| need) you to),? ){0,4}/,
+  ASK: /^(?:(?:um|uh|er|and|also|hey|ok|okay|alright|great|yes|so|just|now|then|please|let's|(?:can|could|would) you|i(?:'d like| want| need) you to),? ){0,4}/,
   DONE: '[right now|now] [COURTESY] $.',
   COURTESY: /(?:, )?(?:please|for me)/,
   WORD: /\w+/,
