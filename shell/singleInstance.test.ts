@@ -34,12 +34,12 @@ function application() {
     outfile: script,
     bundle: true,
     platform: 'node',
+    // None is needed: it may not have been compiled.
     packages: 'external',
   })
   return (...argv: string[]) => {
     const copy = spawn(process.execPath, [script, join(folder, 'data'), ...argv], {
       cwd: folder,
-      env: { ...process.env, NODE_PATH: join(import.meta.dirname, '../node_modules') },
       stdio: ['ignore', 'pipe', 'inherit'],
     })
     onTestFinished(() => void copy.kill('SIGKILL'))
