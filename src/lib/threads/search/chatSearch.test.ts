@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { createChatSearchIndex } from './chatSearchIndex'
 import { buildSnippet } from './snippet'
@@ -59,6 +59,23 @@ test('a start reads no chat again, unless the index is lost', async () => {
   for (const name of readdirSync(folder))
     if (name.endsWith('.sqlite')) writeFileSync(join(folder, name), 'x'.repeat(9999))
   expect((await createChatSearchIndex(folder).search('door')).results).toHaveLength(1)
+})
+
+test('chats are found also where the database could not be compiled', async () => {
+  const { folder, save } = savedChats()
+  save('old', ['the barn'], { updatedAt: 1 })
+  save('new', ['a barn door'], { updatedAt: 2 })
+  vi.resetModules()
+  vi.doMock('better-sqlite3', () => ({
+    default: class {
+      constructor() {
+        throw new Error('Could not locate the bindings file.')
+      }
+    },
+  }))
+  const { createChatSearchIndex } = await import('./chatSearchIndex')
+  const { results } = await createChatSearchIndex(folder).search('barn')
+  expect(results).toMatchObject([{ threadId: 'new' }, { threadId: 'old' }])
 })
 
 test('a snippet is whole words around the hit, with overlapping terms marked once', () => {

@@ -5,6 +5,7 @@
 import { closeSync, existsSync, openSync, rmSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import SQLite, { type Database } from 'better-sqlite3'
+import { sortedBy } from '../../base/lists'
 import { isBrokenIndex } from '../summaryIndex'
 import type { SearchDoc } from './searchDoc'
 import { isOneWord, wordStarts } from './wordStart'
@@ -19,10 +20,18 @@ const BATCH = 10
 const PATIENCE_MS = 5000
 const MAIN_PROCESS_PATIENCE_MS = 100
 
-export type WordIndex = ReturnType<typeof indexOf>
+export interface WordIndex {
+  chats(): KnownChat[]
+  /** Several are written at once; `flush` writes the last ones. */
+  remember(path: string, version: string, doc: SearchDoc): void
+  flush(): void
+  forget(path: string): void
+  /** At least the chats in which a word begins with each of the terms, the newest first. */
+  docsWith(terms: readonly string[]): Iterable<SearchDoc>
+  close(): void
+}
 
-export interface KnownChat {
-  id: number
+interface KnownChat {
   path: string
   version: string
 }
@@ -48,13 +57,25 @@ export function openWordIndex(threadsFolder: string, timeout = PATIENCE_MS): Wor
   }
 }
 
-/** For the rest of this run, where the file can't be used. A broken one would stay broken. */
+/**
+ * For the rest of this run, where the file can't be used, or its package could not be compiled on this computer. The
+ * search then goes through all chats.
+ */
 export function indexInMemory(threadsFolder: string, failure: unknown): WordIndex {
+  // A broken one would stay broken.
   if (isBrokenIndex(failure)) rmSync(fileIn(threadsFolder), { force: true })
-  return indexOf(new SQLite(':memory:'))
+  const known = new Map<string, KnownChat & { doc: SearchDoc }>()
+  return {
+    chats: () => [...known.values()],
+    remember: (path, version, doc) => void known.set(path, { path, version, doc }),
+    flush() {},
+    forget: path => void known.delete(path),
+    docsWith: () => sortedBy([...known.values()], ({ doc }) => -doc.updatedAt).map(({ doc }) => doc),
+    close() {},
+  }
 }
 
-function indexOf(db: Database) {
+function indexOf(db: Database): WordIndex {
   // A crash may cost the file, which is made again.
   for (const pragma of ['synchronous = off', 'journal_mode = memory', 'secure_delete = on']) db.pragma(pragma)
   db.exec(`
@@ -65,7 +86,7 @@ function indexOf(db: Database) {
       tokenize = "unicode61 remove_diacritics 0 categories 'C* L* M* N* P* S*'"
     );
   `)
-  const known = db.prepare<[], KnownChat>('SELECT id, path, version FROM chats')
+  const known = db.prepare<[], KnownChat>('SELECT path, version FROM chats')
   const idOf = db.prepare<[string], number>('SELECT id FROM chats WHERE path = ?').pluck()
   const addChat = db.prepare('INSERT INTO chats (path, version, updatedAt) VALUES (?, ?, ?)')
   const addDoc = db.prepare('INSERT INTO docs VALUES (?, ?)')
@@ -100,15 +121,13 @@ function indexOf(db: Database) {
     forget,
     close: () => void db.close(),
 
-    /** Several are written at once; `flush` writes the last ones. */
-    remember(path: string, version: string, doc: SearchDoc): void {
+    remember(path, version, doc) {
       waiting.push({ path, version, doc })
       if (waiting.length >= BATCH) flush()
     },
     flush,
 
-    /** The chats in which a word begins with each of the terms, the newest first. */
-    *docsWith(terms: readonly string[]): Generator<SearchDoc> {
+    *docsWith(terms) {
       const query = terms.map(term => `"${shortened(term).replaceAll('"', '""')}"*`).join(' ')
       for (const id of withWords.all(query)) {
         const doc = docOf.get(id)
