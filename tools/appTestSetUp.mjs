@@ -17,7 +17,7 @@ const packages = {
 const programs = Object.keys(packages)
 
 export async function setup() {
-  process.env.TARQUEN_TESTED_APP = setUpForTests()
+  process.env.TARQUEN_TESTED_APP = await setUpForTests()
   const isReady = process.platform !== 'linux' || programs.every(name => existsSync(`/usr/bin/${name}`))
   if (!isReady && !installSystemPackages(Object.values(packages)))
     throw new Error(`The tests show their windows on a screen of their own: install ${programs.join(', ')}.`)

@@ -4,7 +4,7 @@ import { ensurePrograms, SCREEN_PROGRAMS, setUp } from './setUp.mjs'
 
 // The boards that are switched off are measured too.
 process.env.TARQUEN_ALL_SURFACES ??= '1'
-setUp()
+await setUp()
 if (process.platform === 'linux') ensurePrograms(SCREEN_PROGRAMS)
 const esbuild = await import('esbuild')
 const { importSource } = await import('./importSource.mjs')

@@ -1,5 +1,4 @@
 /** Builds when the sources have changed, and only then. */
-import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
   cpSync,
@@ -7,15 +6,14 @@ import {
   mkdirSync,
   mkdtempSync,
   readdirSync,
-  readFileSync,
   renameSync,
   rmSync,
   statSync,
   symlinkSync,
   utimesSync,
-  writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { ensure, leave, leaveOnFullDisk, run } from './ensure.mjs'
 import { root } from './root.mjs'
 
 const buildReads = [
@@ -37,12 +35,17 @@ const buildReads = [
 const copies = join(root, 'dist/copies')
 const COPY_KEPT_MS = 2 * 60 * 60 * 1000
 
-export function ensureBuild() {
+export async function ensureBuild() {
   const note = join(root, 'dist/.built')
-  const wanted = fingerprint(buildReads)
-  if (existsSync(note) && readFileSync(note, 'utf8') === wanted) return
-  build(root)
-  writeFileSync(note, wanted)
+  await ensure({
+    note,
+    wanted: fingerprint(buildReads),
+    async make() {
+      // Cut short, it leaves a mixture, also for whoever goes back to the sources of the build before.
+      rmSync(note, { force: true })
+      await build(root)
+    },
+  })
 }
 
 /**
@@ -50,9 +53,9 @@ export function ensureBuild() {
  * appears whole and never changes, so tests that run from it go on undisturbed while somebody edits, builds or tests
  * beside them.
  */
-export function ensureTestCopy() {
+export async function ensureTestCopy() {
   const copy = join(copies, fingerprint(buildReads).slice(0, 12))
-  if (!existsSync(copy)) makeCopy(copy)
+  if (!existsSync(copy)) await makeCopy(copy)
   utimesSync(copy, new Date(), new Date())
   for (const name of readdirSync(copies)) {
     const lastUsed = statSync(join(copies, name), { throwIfNoEntry: false })?.mtimeMs ?? 0
@@ -62,10 +65,10 @@ export function ensureTestCopy() {
 }
 
 /** @param {string} copy */
-function makeCopy(copy) {
+async function makeCopy(copy) {
   mkdirSync(copies, { recursive: true })
   const draft = mkdtempSync(`${copy}-`)
-  build(draft)
+  await build(draft)
   // The windows' hosts are served from there as they are, and have to fit the build.
   cpSync(join(root, 'shell'), join(draft, 'shell'), { recursive: true })
   for (const name of readdirSync(root))
@@ -84,16 +87,13 @@ function makeCopy(copy) {
  * In a process of its own: this one may become the application, and keeps what it loads.
  * @param {string} appPath
  */
-function build(appPath) {
+async function build(appPath) {
   // The page's bundler takes both for the end of a path.
-  if (/[#?]/.test(root)) {
-    console.error(`Nuvro can't be built in a folder with # or ? in its path: move it. It lies in ${root}`)
-    process.exit(1)
-  }
-  const { status } = spawnSync(process.execPath, [join(root, 'tools/build.mjs'), appPath], {
-    stdio: ['ignore', 2, 2],
-  })
-  if (status !== 0) process.exit(1)
+  if (/[#?]/.test(root))
+    leave(`Nuvro can't be built in a folder with # or ? in its path: move it. It lies in ${root}`)
+  if (await run(process.execPath, [join(root, 'tools/build.mjs'), appPath])) return
+  leaveOnFullDisk()
+  process.exit(1)
 }
 
 /**

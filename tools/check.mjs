@@ -3,5 +3,5 @@ import { checks } from './checks.mjs'
 import { ensurePackages } from './packages.mjs'
 import { finish, runSteps } from './steps.mjs'
 
-ensurePackages()
+await ensurePackages()
 finish(await runSteps(checks))

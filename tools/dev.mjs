@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import { root } from './root.mjs'
 import { setUp } from './setUp.mjs'
 
-setUp()
+await setUp()
 if (process.argv.includes('--demo')) await (await import('./demo.mjs')).playDemo()
 const esbuild = await import('esbuild')
 const vite = await import('vite')

@@ -3,6 +3,6 @@ import { ensurePackages } from './packages.mjs'
 import { linkScripts } from './scriptLinks.mjs'
 import { finish, runSteps } from './steps.mjs'
 
-ensurePackages()
+await ensurePackages()
 linkScripts()
 finish(await runSteps({ format: 'biome check --write --error-on-warnings' }))

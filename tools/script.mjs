@@ -16,8 +16,8 @@ const built = new URL(`dist/scripts/${name}.js`, root)
 if (!isFresh()) {
   const { ensurePackages } = await import('./packages.mjs')
   const { ensureBuild } = await import('./builds.mjs')
-  ensurePackages()
-  ensureBuild()
+  await ensurePackages()
+  await ensureBuild()
 }
 await import(built.href)
 

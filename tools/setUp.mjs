@@ -16,16 +16,16 @@ export const DEMO_PROGRAMS = { python3: 'python3', lsof: 'lsof' }
 export const SCREEN_PROGRAMS = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool' }
 const TEST_PROGRAMS = { ...DEMO_PROGRAMS, git: 'git', openssl: 'openssl', ps: 'procps', sqlite3: 'sqlite3' }
 
-export function setUp() {
+export async function setUp() {
   ensureBrowser()
-  ensurePackages()
-  ensureBuild()
+  await ensurePackages()
+  await ensureBuild()
 }
 
 /** The same for tests. Answers the application folder that they run. */
-export function setUpForTests() {
+export async function setUpForTests() {
   ensureBrowser()
-  ensurePackages()
+  await ensurePackages()
   ensurePrograms(TEST_PROGRAMS)
   return ensureTestCopy()
 }

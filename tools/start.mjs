@@ -9,6 +9,6 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
   console.error('There is no screen here (DISPLAY is not set), and Nuvro needs one.')
   process.exit(1)
 }
-setUp()
+await setUp()
 if (isDemo) await (await import('./demo.mjs')).playDemo()
 await import(new URL('../dist/main.js', import.meta.url).href)

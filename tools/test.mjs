@@ -22,7 +22,7 @@ const files = areas.flatMap(area => {
 
 // They come down while everything else is installed, built and checked.
 const install = values.engines ? runSteps({ 'the engines are there': 'node tools/installEngines.mjs' }) : []
-setUpForTests()
+await setUpForTests()
 const failures = [...(areas.length > 0 ? [] : await runSteps(checks)), ...(await install)]
 const config = values.engines ? ['--config test/engines/vitest.config.ts'] : []
 finish([...(await runSteps({ tests: ['vitest run', ...config, ...files].join(' ') })), ...failures])

@@ -2,7 +2,7 @@
 import { ensurePackages } from './packages.mjs'
 import { finish, runSteps } from './steps.mjs'
 
-ensurePackages()
+await ensurePackages()
 finish(
   await runSteps({
     'chats with real engines': 'vitest run --config test/engines/vitest.config.ts --project engines',

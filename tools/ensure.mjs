@@ -1,0 +1,97 @@
+/**
+ * Whatever changes this checkout, its packages and its build, does so here: one command at a time, ended at once by
+ * Ctrl+C, and with a sentence where only the person can help.
+ */
+import { spawn } from 'node:child_process'
+import fs from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { lockFile } from '../shell/fileLock.js'
+import { root } from './root.mjs'
+
+/** With less, nothing can be installed or built. */
+const LEAST_ROOM_BYTES = 10 * 1024 * 1024
+const ENDINGS = /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])
+
+/**
+ * Makes what the note doesn't yet tell of.
+ * @param {{ note: string, wanted: string, make: () => Promise<void> }} work
+ */
+export async function ensure({ note, wanted, make }) {
+  const stands = () => fs.existsSync(note) && fs.readFileSync(note, 'utf8') === wanted
+  if (stands()) return
+  try {
+    const unlock = await lockCheckout()
+    // Another command may have made it by now.
+    if (!stands()) {
+      await make()
+      fs.writeFileSync(note, wanted)
+    }
+    unlock()
+  } catch (error) {
+    const { code = '', path } = /** @type {NodeJS.ErrnoException} */ (error)
+    if (code === 'ENOSPC') leaveFullDisk()
+    if (!['EACCES', 'EPERM', 'EROFS'].includes(code)) throw error
+    leave(`Nuvro may not write ${path}. Change the permissions there, or clone it into a folder of your own.`)
+  }
+}
+
+async function lockCheckout() {
+  const dist = join(root, 'dist')
+  fs.mkdirSync(dist, { recursive: true })
+  for (let isTold = false; ; isTold = true) {
+    const unlock = lockFile(join(dist, '.changing'))
+    if (unlock) return unlock
+    if (!isTold) console.error('Waiting for another command that installs or builds here.')
+    await sleep(200)
+  }
+}
+
+/**
+ * Runs a program to its end and tells whether it went well.
+ * @param {string} program
+ * @param {string[]} args
+ * @param {2 | 'ignore'} output
+ * @returns {Promise<boolean>}
+ */
+export function run(program, args, output = 2) {
+  const isWindows = process.platform === 'win32'
+  return new Promise(resolve => {
+    // In a group of its own: npm would answer Ctrl+C by finishing first and then taking everything back, for a minute.
+    const child = spawn(program, args, {
+      cwd: root,
+      stdio: ['ignore', output, output],
+      shell: isWindows,
+      detached: !isWindows,
+    })
+    function end() {
+      if (child.pid && !isWindows) process.kill(-child.pid, 'SIGKILL')
+      process.exit(1)
+    }
+    /** @param {boolean} wentWell */
+    function ended(wentWell) {
+      for (const signal of ENDINGS) process.off(signal, end)
+      resolve(wentWell)
+    }
+    for (const signal of ENDINGS) process.on(signal, end)
+    child.on('error', () => ended(false))
+    child.on('exit', status => ended(status === 0))
+  })
+}
+
+/** npm calls it a success when it could write only half of the packages. */
+export function leaveOnFullDisk() {
+  const { bavail, bsize } = fs.statfsSync(root)
+  if (bavail * bsize < LEAST_ROOM_BYTES) leaveFullDisk()
+}
+
+const leaveFullDisk = () => leave('The disk is full. Free some space and start it again.')
+
+/**
+ * @param {string} reason
+ * @returns {never}
+ */
+export function leave(reason) {
+  console.error(reason)
+  process.exit(1)
+}

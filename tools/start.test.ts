@@ -1,0 +1,86 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { expect, onTestFinished, test } from 'vitest'
+import { temporaryFolder } from '../test/support/temporaryFolder'
+import { root } from './root.mjs'
+
+/** Stands in for npm and for the builders: works for as long as a file `slow` lies there, and notes what is done. */
+const WORKER = `
+  import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
+  const [, , program, command] = process.argv
+  writeFileSync('begun', '')
+  while (existsSync('slow')) await new Promise(resolve => setTimeout(resolve, 20))
+  mkdirSync('node_modules', { recursive: true })
+  if (command === 'ci') writeFileSync('node_modules/.package-lock.json', '')
+  if (program !== 'npm') writeFileSync('dist/main.js', 'console.log("runs")')
+  appendFileSync('done', program === 'npm' ? command + ' ' : 'build ')
+`
+
+/** A fresh clone, as far as `npm start` looks at it. */
+function freshClone() {
+  const folder = temporaryFolder()
+  const at = (path: string) => join(folder, path)
+  for (const path of ['tools', 'shell/fileLock.js', 'shell/browser/findBrowser.js', 'package.json'])
+    cpSync(join(root, path), at(path), { recursive: true })
+  for (const path of ['package-lock.json', 'src']) writeFileSync(at(path), '')
+  writeFileSync(at('tools/build.mjs'), WORKER)
+  mkdirSync(at('bin'))
+  writeFileSync(at('bin/npm'), '#!/bin/sh\nexec node tools/build.mjs npm "$@"\n', { mode: 0o755 })
+
+  function start() {
+    const child = spawn(process.execPath, ['tools/start.mjs'], {
+      cwd: folder,
+      env: {
+        ...process.env,
+        PATH: at('bin') + delimiter + process.env.PATH,
+        DISPLAY: ':0',
+        TARQUEN_BROWSER_BIN: process.execPath,
+      },
+    })
+    onTestFinished(() => void child.kill())
+    return child
+  }
+  return {
+    at,
+    start,
+    run: async () => (await text(start().stdout)).trim(),
+    /** Somebody presses Ctrl+C while npm or the build is at work. */
+    async breakOff() {
+      rmSync(at('begun'), { force: true })
+      writeFileSync(at('slow'), '')
+      const started = start()
+      await expect.poll(() => existsSync(at('begun'))).toBe(true)
+      started.kill('SIGINT')
+      await once(started, 'exit')
+      rmSync(at('slow'))
+    },
+    done: () => readFileSync(at('done'), 'utf8').trim(),
+  }
+}
+
+test('started twice at once, it installs and builds once, and both run', async () => {
+  const { run, done } = freshClone()
+  expect(await Promise.all([run(), run()])).toEqual(['runs', 'runs'])
+  expect(done()).toBe('ci rebuild build')
+})
+
+test('Ctrl+C ends an installation, and the next start makes a whole one', async () => {
+  const { breakOff, run, done } = freshClone()
+  await breakOff()
+  expect(await run()).toBe('runs')
+  expect(done()).toBe('ci rebuild build')
+})
+
+test('a build that was broken off is made again, also for the sources of the one before', async () => {
+  const { at, breakOff, run, done } = freshClone()
+  await run()
+  renameSync(at('src'), at('before'))
+  writeFileSync(at('src'), 'changed')
+  await breakOff()
+  renameSync(at('before'), at('src'))
+  expect(await run()).toBe('runs')
+  expect(done()).toBe('ci rebuild build build')
+})
