@@ -5,6 +5,7 @@ import { delimiter, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../test/support/temporaryFolder'
+import { isNewEnough } from './nodeVersion.mjs'
 import { root } from './root.mjs'
 
 /** Stands in for npm and for the builders: works for as long as a file `slow` lies there, and notes what is done. */
@@ -83,4 +84,16 @@ test('a build that was broken off is made again, also for the sources of the one
   renameSync(at('before'), at('src'))
   expect(await run()).toBe('runs')
   expect(done()).toBe('ci rebuild build build')
+})
+
+test.each([
+  ['18.20.4', false],
+  ['20.18.3', false],
+  ['20.19.0', true],
+  ['21.7.3', false],
+  ['22.11.0', false],
+  ['22.12.0', true],
+  ['24.0.0', true],
+])('Node.js %s is new enough: %s', (version, expected) => {
+  expect(isNewEnough(version)).toBe(expected)
 })
