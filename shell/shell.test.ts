@@ -12,7 +12,7 @@ import { app, BrowserWindow, type IpcMainInvokeEvent, ipcMain, session, type Web
 import { PICTURE_ORIGIN, SHELL_ORIGIN } from './addresses'
 import { engineInUse, runningEngine, startEngine } from './startEngine'
 
-const folder = mkdtempSync(join(tmpdir(), 'nuvro-shell-'))
+const folder = mkdtempSync(join(tmpdir(), 'nuvro-shell of Jörg-'))
 const preload = join(folder, 'preload.js')
 const page = join(folder, 'page/index.html')
 
@@ -28,6 +28,8 @@ beforeAll(async () => {
   buildSync({ entryPoints: [script], bundle: true, format: 'iife', outfile: preload })
 
   process.env.TARQUEN_BACKGROUND_WINDOW = '1'
+  // It knows no umlauts.
+  process.env.LC_ALL = 'C'
   app.setPath('userData', folder)
   // The tests end the browser themselves.
   app.on('window-all-closed', () => {})

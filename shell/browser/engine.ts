@@ -18,6 +18,7 @@ import { findBrowser } from './findBrowser'
 import { handOn, isForPerson } from './handOn'
 import { provideHostApp, seemsInstalled, startWithHost, withoutLauncherTools } from './hostApp'
 import { type HostTokens, hostAddress, hostedWindows, newHostTokens } from './hostedWindows'
+import { withLocaleFor } from './locale'
 import { partitionBrowsers } from './partitionBrowsers'
 import { plainWindows } from './plainWindows'
 import { DRIVEN, earlierBrowserGone, mayBeInUse, prepareProfile } from './profile'
@@ -94,7 +95,7 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
     ownAddresses(await fileServerPort()),
     ...(options.switches ?? []),
   ]
-  const env = withoutLauncherTools(profileFolder)
+  const env = withLocaleFor(profileFolder, withoutLauncherTools(profileFolder))
   /** The second time it hands over to the running browser. Both end when the pipes to this process close. */
   const start = (...window: string[]) =>
     spawn(
