@@ -49,7 +49,11 @@ export function findBrowser({
   const named = env.TARQUEN_BROWSER_BIN?.trim()
   if (named) return named
   const all = places(env, platform)
-  return all.find(file => canRun(file) && !snapOf(file)) ?? all.find(canRun)
+  return (
+    all.find(file => canRun(file) && !snapOf(file)) ??
+    // Ubuntu's own command is there without its snap, too, and then only says so.
+    all.find(file => canRun(file) && canRun(`/snap/bin/${snapOf(file)}`))
+  )
 }
 
 /**

@@ -30,6 +30,7 @@ test.each([
     ['/snap/bin/chromium', '/bin/google-chrome'],
     '/bin/google-chrome',
   ],
+  ['no command whose snap is missing', 'linux', { PATH: '/bin' }, ['/bin/chromium-browser'], undefined],
   [
     'an application on macOS',
     'darwin',
@@ -45,7 +46,7 @@ test.each([
       platform,
       env,
       canRun: file => installed.includes(file),
-      snapOf: file => (file.startsWith('/snap/') ? 'chromium' : undefined),
+      snapOf: file => (/^\/snap|-browser$/.test(file) ? 'chromium' : undefined),
     }),
   ).toBe(found)
 })
