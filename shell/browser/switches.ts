@@ -59,6 +59,10 @@ export function browserSwitches({ platform, runsAsRoot, hosted }: Situation): st
     '--disable-back-forward-cache',
 
     ...(platform === 'linux' ? ['--class=Nuvro'] : []),
+    // It looks for Wayland only in a session that a login screen has begun.
+    ...(platform === 'linux' && !process.env.DISPLAY && process.env.WAYLAND_DISPLAY
+      ? ['--ozone-platform=wayland']
+      : []),
     // Without a card it would start three processes in turn, each to find that out, before it shows anything.
     ...(platform === 'linux' && !GRAPHICS_CARDS.some(existsSync) ? ['--disable-gpu'] : []),
     ...(platform === 'linux' && runsAsRoot ? ['--no-sandbox', '--test-type'] : []),
