@@ -40,7 +40,6 @@ export async function tellStartFailure(error: unknown, needs: StartFailureNeeds)
   const known = knownReason(error)
   writeLaunchTrace('app-when-ready-failed', { message, stack })
   rawEmitBootTelemetry('main_ready_failed', { message: message.slice(0, 200) })
-  if (!known) console.error(error)
   try {
     await dialog.showMessageBox({
       type: 'error',
@@ -52,6 +51,7 @@ export async function tellStartFailure(error: unknown, needs: StartFailureNeeds)
     // The browser that draws the box may be what failed.
     return leaveWithNotice(known ?? message, needs)
   }
+  if (!known) console.error(error)
   exit(1)
 }
 
