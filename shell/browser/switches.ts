@@ -39,6 +39,8 @@ export function browserSwitches({ platform, runsAsRoot, hosted }: Situation): st
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
+    // Without it a bar over each window warns of these very switches.
+    '--test-type',
     '--disable-extensions',
     `--disable-features=${[...UNWANTED, ...(hosted ? [SPARE_PROCESS] : [])]}`,
 
@@ -65,7 +67,7 @@ export function browserSwitches({ platform, runsAsRoot, hosted }: Situation): st
       : []),
     // Without a card it would start three processes in turn, each to find that out, before it shows anything.
     ...(platform === 'linux' && !GRAPHICS_CARDS.some(existsSync) ? ['--disable-gpu'] : []),
-    ...(platform === 'linux' && runsAsRoot ? ['--no-sandbox', '--test-type'] : []),
+    ...(platform === 'linux' && runsAsRoot ? ['--no-sandbox'] : []),
   ]
 }
 
