@@ -6,11 +6,13 @@ import {
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  readFileSync,
   renameSync,
   rmSync,
   statSync,
   symlinkSync,
   utimesSync,
+  writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
 import { ensure, leave, leaveOnFullDisk, run } from './ensure.mjs'
@@ -35,17 +37,26 @@ const buildReads = [
 const copies = join(root, 'dist/copies')
 const COPY_KEPT_MS = 2 * 60 * 60 * 1000
 
+const note = join(root, 'dist/.built')
+const lastSeen = join(root, 'dist/.seen')
+
 export async function ensureBuild() {
-  const note = join(root, 'dist/.built')
+  if (isAsLastSeen()) return
+  const { fingerprint, seen } = look()
   await ensure({
     note,
-    wanted: fingerprint(buildReads),
+    wanted: fingerprint,
     async make() {
       // Cut short, it leaves a mixture, also for whoever goes back to the sources of the build before.
       rmSync(note, { force: true })
       await build(root)
     },
   })
+  try {
+    writeFileSync(lastSeen, [headOf(fingerprint), ...seen].join('\n'))
+  } catch {
+    // The next start looks through all folders again.
+  }
 }
 
 /**
@@ -54,7 +65,7 @@ export async function ensureBuild() {
  * beside them.
  */
 export async function ensureTestCopy() {
-  const copy = join(copies, fingerprint(buildReads).slice(0, 12))
+  const copy = join(copies, look().fingerprint.slice(0, 12))
   if (!existsSync(copy)) await makeCopy(copy)
   utimesSync(copy, new Date(), new Date())
   for (const name of readdirSync(copies)) {
@@ -96,19 +107,50 @@ async function build(appPath) {
   process.exit(1)
 }
 
+const MAY_BE_GONE = { throwIfNoEntry: false }
+
+/** The build's one setting. */
+const setting = () => process.env.TARQUEN_ALL_SURFACES ?? ''
+
 /**
- * Names, sizes and times of what lies at these paths, tests apart, and the build's one setting.
- * @param {string[]} paths
+ * What the build reads, tests apart. In the fingerprint are names, sizes and times of files; what was seen has those of
+ * folders, too.
  */
-function fingerprint(paths) {
-  const hash = createHash('sha256').update(process.env.TARQUEN_ALL_SURFACES ?? '')
+function look() {
+  const hash = createHash('sha256').update(setting())
+  /** @type {string[]} */
+  const seen = []
   /** @param {string} path */
   const add = path => {
     if (/\.test\.tsx?$/.test(path)) return
-    const entry = statSync(join(root, path), { throwIfNoEntry: false })
-    if (entry?.isDirectory()) for (const name of readdirSync(join(root, path))) add(`${path}/${name}`)
-    else hash.update(`${path} ${entry?.size} ${entry?.mtimeMs}\n`)
+    const entry = statSync(root + path, MAY_BE_GONE)
+    const line = lineOf(path, entry)
+    seen.push(line)
+    if (entry?.isDirectory()) for (const name of readdirSync(root + path)) add(`${path}/${name}`)
+    else hash.update(line)
   }
-  paths.forEach(add)
-  return hash.digest('hex')
+  buildReads.forEach(add)
+  return { fingerprint: hash.digest('hex'), seen }
 }
+
+/** Quicker than to look through all folders: a name can't come or go without changing its folder's time. */
+function isAsLastSeen() {
+  if (!existsSync(note) || !existsSync(lastSeen)) return false
+  const [head, ...lines] = readFileSync(lastSeen, 'utf8').split('\n')
+  return (
+    head === headOf(readFileSync(note, 'utf8')) &&
+    lines.every(line => {
+      const path = line.slice(0, line.indexOf('\t'))
+      return line === lineOf(path, statSync(root + path, MAY_BE_GONE))
+    })
+  )
+}
+
+/** @param {string} fingerprint */
+const headOf = fingerprint => `${fingerprint} ${setting()}`
+
+/**
+ * @param {string} path
+ * @param {import('node:fs').Stats | undefined} entry
+ */
+const lineOf = (path, entry) => `${path}\t${entry?.size}\t${entry?.mtimeMs}`

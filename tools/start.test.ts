@@ -1,6 +1,15 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
@@ -26,9 +35,9 @@ function freshClone() {
   const at = (path: string) => join(folder, path)
   for (const path of ['tools', 'shell/fileLock.js', 'shell/browser/findBrowser.js', 'package.json'])
     cpSync(join(root, path), at(path), { recursive: true })
-  for (const path of ['package-lock.json', 'src']) writeFileSync(at(path), '')
+  for (const path of ['src', 'bin']) mkdirSync(at(path))
+  for (const path of ['package-lock.json', 'src/door.ts']) writeFileSync(at(path), '')
   writeFileSync(at('tools/build.mjs'), WORKER)
-  mkdirSync(at('bin'))
   writeFileSync(at('bin/npm'), '#!/bin/sh\nexec node tools/build.mjs npm "$@"\n', { mode: 0o755 })
 
   function start() {
@@ -79,11 +88,27 @@ test('a build that was broken off is made again, also for the sources of the one
   const { at, breakOff, run, done } = freshClone()
   await run()
   renameSync(at('src'), at('before'))
-  writeFileSync(at('src'), 'changed')
+  mkdirSync(at('src'))
   await breakOff()
+  rmSync(at('src'), { recursive: true })
   renameSync(at('before'), at('src'))
   expect(await run()).toBe('runs')
   expect(done()).toBe('ci rebuild build build')
+})
+
+test('it builds for whatever may change the build, and for nothing else', async () => {
+  const { at, run, done } = freshClone()
+  const buildsAfter = async (change: () => void) => {
+    change()
+    await run()
+    return done().match(/\bbuild/g)?.length
+  }
+  expect(await buildsAfter(() => {})).toBe(1)
+  expect(await buildsAfter(() => writeFileSync(at('src/door.test.ts'), ''))).toBe(1)
+  expect(await buildsAfter(() => writeFileSync(at('src/window.ts'), ''))).toBe(2)
+  expect(await buildsAfter(() => utimesSync(at('src/window.ts'), 1, 1))).toBe(3)
+  expect(await buildsAfter(() => rmSync(at('src/door.ts')))).toBe(4)
+  expect(await buildsAfter(() => {})).toBe(4)
 })
 
 test.each([
