@@ -1,16 +1,22 @@
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { guardReadyStep } from './readyStep'
 
 const unwritable = Object.assign(new Error('ENOENT: mkdir'), {
   code: 'ENOENT',
   syscall: 'mkdir',
-  path: '/home/ann/.config',
+  path: join(import.meta.dirname, '.config/Nuvro/Browser'),
 })
 
 test.each([
   ['in a box', new Error('wired twice'), true, 'wired twice'],
   ['by the system when no box can be drawn', new Error('wired twice'), false, 'wired twice'],
-  ['without codes where the person can mend it', unwritable, false, 'It may not write in /home/ann.'],
+  [
+    'without codes where the person can mend it',
+    unwritable,
+    false,
+    `It may not write in ${import.meta.dirname}.`,
+  ],
 ])('a ready step that fails is noted, told %s, and ends the process', async (_, error, hasBox, reason) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

@@ -2,6 +2,7 @@
  * A start that fails can leave a copy without a window that still holds the lock and sends every later launch away.
  * So the failure is noted, the person is told, and the process ends.
  */
+import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { FULL_DISK } from './fullDisk'
@@ -61,5 +62,11 @@ function knownReason(error: unknown): string | undefined {
   if (code === 'ENOSPC') return FULL_DISK
   // Of a folder that can't be made, Node.js may say that it isn't there.
   if (path && (syscall === 'mkdir' || ['EACCES', 'EPERM', 'EROFS'].includes(code)))
-    return `It may not write in ${dirname(path)}. Change that folder's permissions and start it again.`
+    return `It may not write in ${folderAbove(path)}. Change that folder's permissions and start it again.`
+}
+
+/** The nearest that is there: of several folders to be made, the last is named. */
+function folderAbove(path: string): string {
+  const folder = dirname(path)
+  return existsSync(folder) ? folder : folderAbove(folder)
 }
