@@ -40,6 +40,12 @@ const COPY_KEPT_MS = 2 * 60 * 60 * 1000
 const note = join(root, 'dist/.built')
 const lastSeen = join(root, 'dist/.seen')
 
+/** The page's bundler takes both for the end of a path. */
+export function ensurePath() {
+  if (/[#?]/.test(root))
+    leave(`Nuvro can't be built in a folder with # or ? in its path: move it. It lies in ${root}`)
+}
+
 export async function ensureBuild() {
   if (isAsLastSeen()) return
   const { fingerprint, seen } = look()
@@ -47,6 +53,9 @@ export async function ensureBuild() {
     note,
     wanted: fingerprint,
     async make() {
+      console.error(
+        'Building Nuvro. This takes a few seconds, and only happens when its sources have changed.',
+      )
       // Cut short, it leaves a mixture, also for whoever goes back to the sources of the build before.
       rmSync(note, { force: true })
       await build(root)
@@ -99,9 +108,6 @@ async function makeCopy(copy) {
  * @param {string} appPath
  */
 async function build(appPath) {
-  // The page's bundler takes both for the end of a path.
-  if (/[#?]/.test(root))
-    leave(`Nuvro can't be built in a folder with # or ? in its path: move it. It lies in ${root}`)
   if (await run(process.execPath, [join(root, 'tools/build.mjs'), appPath])) return
   leaveOnFullDisk()
   process.exit(1)

@@ -4,7 +4,7 @@
  */
 import { spawn } from 'node:child_process'
 import fs from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { lockFile } from '../shell/fileLock.js'
 import { root } from './root.mjs'
@@ -29,10 +29,12 @@ export async function ensure({ note, wanted, make }) {
     }
     unlock()
   } catch (error) {
-    const { code = '', path } = /** @type {NodeJS.ErrnoException} */ (error)
+    const { code = '', path = root } = /** @type {NodeJS.ErrnoException} */ (error)
     if (code === 'ENOSPC') leaveFullDisk()
     if (!['EACCES', 'EPERM', 'EROFS'].includes(code)) throw error
-    leave(`Nuvro may not write ${path}. Change the permissions there, or clone it into a folder of your own.`)
+    leave(
+      `Nuvro may not write in ${dirname(path)}. Change that folder's permissions, or clone it into one of your own.`,
+    )
   }
 }
 

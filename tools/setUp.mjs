@@ -6,7 +6,7 @@
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { findBrowser } from '../shell/browser/findBrowser.js'
-import { ensureBuild, ensureTestCopy } from './builds.mjs'
+import { ensureBuild, ensurePath, ensureTestCopy } from './builds.mjs'
 import { ensurePackages } from './packages.mjs'
 import { installSystemPackages } from './systemPackages.mjs'
 
@@ -17,6 +17,7 @@ export const SCREEN_PROGRAMS = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdo
 const TEST_PROGRAMS = { ...DEMO_PROGRAMS, git: 'git', openssl: 'openssl', ps: 'procps', sqlite3: 'sqlite3' }
 
 export async function setUp() {
+  ensurePath()
   ensureBrowser()
   await ensurePackages()
   await ensureBuild()
@@ -24,13 +25,14 @@ export async function setUp() {
 
 /** The same for tests. Answers the application folder that they run. */
 export async function setUpForTests() {
+  ensurePath()
   ensureBrowser()
   await ensurePackages()
   ensurePrograms(TEST_PROGRAMS)
   return ensureTestCopy()
 }
 
-/** First, so that nobody waits for packages and a build to hear that it is missing. */
+/** Before all else, so that nobody waits for packages and a build to hear that it is missing. */
 function ensureBrowser() {
   if (findBrowser()) return
   if (installSystemPackages(['chromium']) && findBrowser()) return
