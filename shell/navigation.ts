@@ -5,7 +5,7 @@ import { evaluate } from './evaluate'
 import { certificateFailure, type LoadFailure, loadFailure } from './loadFailure'
 import { type RequestRules, watchRequests } from './requests'
 
-export interface NavigationObserver extends Omit<RequestRules, 'failed'> {
+export interface NavigationObserver extends Omit<RequestRules, 'failed' | 'firstRequest'> {
   started(): void
   /** The main frame sets out for another document. */
   leaving(url: string): void
@@ -44,7 +44,7 @@ const LONGEST_STOP_MS = 2000
 const LONGEST_EXPLANATION_MS = 5000
 
 export function followNavigation(
-  { page, targetId: mainFrame, isPopUp, reload }: EnginePage,
+  { page, targetId: mainFrame, popUp, reload }: EnginePage,
   observer: NavigationObserver,
 ): Navigation {
   let load: Load | undefined
@@ -72,6 +72,9 @@ export function followNavigation(
       if (may) start()
       if (may && !redirected) tell(() => observer.leaving(url))
       return may
+    },
+    get firstRequest() {
+      return document ? undefined : popUp?.request
     },
     failed(reason) {
       failure = loadFailure(reason)
@@ -133,13 +136,17 @@ export function followNavigation(
   page.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId !== mainFrame) return
     // No answer tells it of a pop-up's first address that led to no page.
-    if (isPopUp && !document) settle(load => load.reject(loadError(loadFailure('Aborted'), load.url)))
+    if (popUp && !document) settle(load => load.reject(loadError(loadFailure('Aborted'), load.url)))
     stop()
   })
 
   return {
     rules,
-    async go(url) {
+    async go(asked) {
+      const { firstRequest } = rules
+      // Its opener may have sent it on by now, or wants to do so later.
+      const url = firstRequest ? firstRequest.url + (firstRequest.urlFragment ?? '') : asked
+      if (popUp && !document && !/^https?:/.test(url)) return
       settle(load => load.reject(loadError(loadFailure('Aborted'), load.url)))
       const loaded = new Promise<void>((resolve, reject) => {
         load = { url, resolve, reject }
@@ -147,11 +154,12 @@ export function followNavigation(
       // It may fail before the browser has answered below, when nobody holds the promise yet.
       loaded.catch(() => {})
       const own = load
-      send(url)
+      send(asked)
       // These ask no server, and so don't pass the rules above.
       if (!/^https?:/.test(url)) tell(() => observer.leaving(url))
       await stopped
-      if (isPopUp && !document) {
+      // Sent by the browser, it would lose its opener.
+      if (popUp?.hasOpener && !document) {
         await evaluate(page, `location.replace(${JSON.stringify(url)})`)
         return loaded
       }

@@ -8,6 +8,7 @@ import { fileURLToPath } from 'node:url'
 import { isDeepStrictEqual } from 'node:util'
 import type { Protocol } from 'devtools-protocol'
 import { PICTURE_ORIGIN } from './addresses'
+import type { FirstRequest } from './browser/popUps'
 import type { ProtocolSession } from './browser/protocolPipe'
 import type { Credentials, SignInQuestion } from './dialog/signInQuestion'
 import { mediaType } from './mediaType'
@@ -25,6 +26,8 @@ export interface RequestRules {
   showsPictures: boolean
   /** Nothing when the person has none to give. */
   signIn(question: SignInQuestion): Promise<Credentials | undefined>
+  /** What a pop-up was on its way with when it was held back. */
+  readonly firstRequest?: FirstRequest
   /** The main frame's document can't be had. */
   failed(reason: Protocol.Network.ErrorReason): void
 }
@@ -73,13 +76,8 @@ export function watchRequests(
     ],
   })
 
-  async function asked({
-    requestId,
-    request: { url, method },
-    resourceType,
-    frameId,
-    redirectedRequestId,
-  }: Paused) {
+  async function asked({ requestId, request, resourceType, frameId, redirectedRequestId }: Paused) {
+    const { url, method } = request
     const kind = resourceType !== 'Document' ? 'other' : frameId === mainFrame ? 'mainFrame' : 'subFrame'
     if (kind !== 'other') endQuestion(frameId)
     const refuse = (errorReason: Protocol.Network.ErrorReason) => {
@@ -93,7 +91,13 @@ export function watchRequests(
         : refuse('AccessDenied')
     const { cancel, redirectURL } = (await rules.judge?.({ url, method, resourceType: kind })) ?? {}
     if (cancel) return refuse('BlockedByClient')
-    if (!redirectURL) return page.send('Fetch.continueRequest', { requestId })
+    const { firstRequest } = rules
+    const isHeldOne = kind === 'mainFrame' && !redirectedRequestId && url === firstRequest?.url
+    if (!redirectURL)
+      return page.send('Fetch.continueRequest', {
+        requestId,
+        ...(isHeldOne && sameAs(firstRequest, request)),
+      })
     const responseHeaders = [{ name: 'Location', value: redirectURL }]
     return page.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders })
   }
@@ -118,6 +122,16 @@ export function watchRequests(
       responseHeaders: [{ name: 'Content-Type', value: mediaType(file) }],
       body: await readFile(file, 'base64'),
     })
+  }
+
+  /** A form's fields, and the page that it was in. */
+  function sameAs({ method, postDataEntries, headers }: FirstRequest, { headers: own }: FirstRequest) {
+    const parts = postDataEntries?.map(({ bytes = '' }) => Buffer.from(bytes, 'base64'))
+    return {
+      method,
+      postData: parts && Buffer.concat(parts).toString('base64'),
+      headers: Object.entries({ ...headers, ...own }).map(([name, value]) => ({ name, value })),
+    }
   }
 
   async function received(paused: Paused) {

@@ -5,6 +5,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import {
@@ -25,8 +26,14 @@ import { surfaceOf } from './windowSurface'
 const patient = { timeout: 15_000 }
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 })
 
+/** What came for the address that may be asked for once. */
+const heardOnce: string[] = []
+
 /** It refuses to be framed, and shows which cookie came with the request. */
-const server = createServer(({ url, headers: { cookie = 'none', authorization } }, response) => {
+const server = createServer(async (request, response) => {
+  const { url, method, headers } = request
+  const { cookie = 'none', authorization } = headers
+  if (url?.startsWith('/once')) heardOnce.push(`${method} ${await text(request)}`)
   if (url === '/members' && authorization !== `Basic ${btoa('ada:grapes')}`)
     return response.writeHead(401, { 'WWW-Authenticate': 'Basic realm="Members"' }).end('Members only')
   if (url === '/report')
@@ -155,6 +162,35 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     await popUp.executeJavaScript(`opener.postMessage('It is Ada', '*'); close()`)
     await closing
     await expect.poll(() => contents.getTitle(), patient).toBe('It is Ada')
+  })
+
+  test.runIf(hosted)('a server hears once what a page sends into a new window', async () => {
+    const { contents, run } = await openView({ partition: 'popping' })
+    const opening = `const form = Object.assign(document.createElement('form'), { action: '/once', method: 'post' })
+      form.innerHTML = '<input name="card" value="4242">'
+      document.body.append(form)`
+    const ways = [
+      [`open('/once', '', 'noopener')`, ['GET ']],
+      [`open('').location = '/once'`, ['GET ']],
+      [`form.target = '_blank'; form.submit()`, ['POST card=4242']],
+      [`form.target = 'till'; open('', 'till'); form.submit()`, ['POST card=4242']],
+      [`open('/once').close()`, []],
+    ] as const
+    for (const [way, heard] of ways) {
+      heardOnce.length = 0
+      const done = new Promise<unknown>(resolve =>
+        contents.setWindowOpenHandler(({ url, popUp }) => {
+          const opened = newView({ partition: 'popping' }, popUp).contents
+          opened.once('close', () => resolve(opened.close()))
+          // One that its opener has closed never gets there.
+          opened.loadURL(url).then(resolve, () => {})
+          return { action: 'allow' }
+        }),
+      )
+      await run(`{ ${opening}; ${way} }`)
+      await done
+      expect(heardOnce, way).toEqual(heard)
+    }
   })
 
   test('a download lands where it is sent, beside its namesake, or nowhere', async () => {

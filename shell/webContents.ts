@@ -340,6 +340,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
         [...all.values()].find(other => other.#frames.has(frame) || other.#foreignFrames.has(frame)),
       ),
     ])
+    if (opened.popUp?.isClosed) this.emit('close')
     return { ...opened, navigation }
   }
 

@@ -21,6 +21,7 @@ import { type HostTokens, hostAddress, hostedWindows, newHostTokens } from './ho
 import { withLocaleFor } from './locale'
 import { partitionBrowsers } from './partitionBrowsers'
 import { plainWindows } from './plainWindows'
+import { followPopUps } from './popUps'
 import { DRIVEN, earlierBrowserGone, mayBeInUse, prepareProfile } from './profile'
 import { connectProtocolPipe, type ProtocolSession } from './protocolPipe'
 import { browserSwitches, ownAddresses } from './switches'
@@ -132,7 +133,7 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
   let hidden: Promise<ProtocolSession> | undefined
 
   // Nothing here waits for the answer before it.
-  const hosts = hostedWindows({ pipe, targets, profileFolder })
+  const hosts = hostedWindows({ pipe, targets, popUps: followPopUps(pipe), profileFolder })
   const isProvided = options.hosted ? provideHostApp(pipe) : Promise.resolve(false)
   void isProvided.then(removeDesktopIcon).catch(gone)
   const starting = tokens && hosts.started(tokens, firstRequest, isProvided)

@@ -8,6 +8,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { evaluate } from '../evaluate'
 import type { ShellEvent } from '../events'
 import type { Rectangle } from '../geometry'
+import type { FirstRequest } from './popUps'
 import type { ProtocolSession } from './protocolPipe'
 import type { Target } from './targets'
 
@@ -49,8 +50,17 @@ export interface EngineWindow {
 /** A window that a page has opened and holds on to. It waits, and has to become one or the other. */
 export interface PopUp {
   /** For `openView` of its opener's window, with its opener's partition. */
-  becomeView(id: string, partition: string): Promise<Target>
+  becomeView(id: string, partition: string): Promise<Target & { popUp: Beginning }>
   discard(): void
+}
+
+/** What has become of a pop-up before it was a view. */
+export interface Beginning {
+  hasOpener: boolean
+  /** It was on its way with this, and still has to get there. */
+  request?: FirstRequest
+  /** Its opener has no use for it any more. */
+  isClosed: boolean
 }
 
 export interface EngineWindowEvents {
@@ -72,8 +82,8 @@ export interface EnginePage {
   session(id: string): ProtocolSession
   /** Whether it asks for a permission when it needs one. Otherwise the browser has to be told beforehand. */
   readonly asksForPermissions: boolean
-  /** It has an opener, and loses it when the browser sends it to its first address. It can go there by itself. */
-  readonly isPopUp?: boolean
+  /** Another page has opened it. */
+  readonly popUp?: Beginning
   readonly events: EventEmitter<EnginePageEvents>
   readonly closed: Promise<void>
   close(): Promise<void>

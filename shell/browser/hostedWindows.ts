@@ -20,12 +20,14 @@ import {
   type WindowRequest,
 } from './engineWindows'
 import { HOST_APP, hostTitle } from './hostApp'
+import type { PopUps } from './popUps'
 import type { ProtocolPipe, ProtocolSession } from './protocolPipe'
 import { gone, newToken, type Target, type Targets } from './targets'
 
 export interface HostedWindowsNeeds {
   pipe: ProtocolPipe
   targets: Targets
+  popUps: PopUps
   profileFolder: string
 }
 
@@ -152,7 +154,7 @@ async function prepareHost({ page, events, closed, close }: Target) {
 }
 
 function hostedWindow(
-  { pipe, targets, profileFolder }: HostedWindowsNeeds,
+  { pipe, targets, popUps, profileFolder }: HostedWindowsNeeds,
   { page: top, events: hostEvents, closed, close }: Target,
   windowId: number,
   opened?: OwnPage,
@@ -223,7 +225,8 @@ function hostedWindow(
   async function openView(named: string, popUp?: PopUp): Promise<EnginePage> {
     const id = newToken()
     const partition = named || DEFAULT_PARTITION
-    if (popUp) return { ...(await viewOf(id, popUp.becomeView(id, partition))), isPopUp: true }
+    await popUps.hold()
+    if (popUp) return viewOf(id, popUp.becomeView(id, partition))
     return viewOf(
       id,
       targets.open(() => host('open', id, partition), id),
@@ -231,13 +234,18 @@ function hostedWindow(
   }
 
   function offerPopUp(opener: Target | undefined, url: string, inBackground: boolean, number: number) {
-    const targetId = opener && targets.takePopUp(opener.targetId)
+    const targetId = opener && popUps.take(opener.targetId)
     const discard = () => void host('discard', number).catch(gone)
     const popUp = targetId && {
       async becomeView(id: string, partition: string) {
         const view = await targets.attach(targetId)
-        await callBack(view.page, () => host('adopt', id, partition, number))
-        return view
+        await host('adopt', id, partition, number)
+        // It answers as soon as it is back. Written to, its window isn't taken over by a page of the same site, in which
+        // then no script of ours would run.
+        const isClosed = await evaluate(view.page, 'document.open(); document.close(); closed', 'pop-up')
+        // Its requests stay held until its own rules are there.
+        await view.page.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
+        return { ...view, popUp: { ...popUps.release(targetId), isClosed: isClosed === true } }
       },
       discard,
     }
@@ -245,7 +253,10 @@ function hostedWindow(
     opener?.events.emit('pop-up', url, inBackground, popUp || undefined)
   }
 
-  async function viewOf(id: string, opening: Promise<Target>): Promise<EnginePage> {
+  async function viewOf(
+    id: string,
+    opening: Promise<Target & Pick<EnginePage, 'popUp'>>,
+  ): Promise<EnginePage> {
     const tooLate = closed.then(() => {
       throw new Error('The window closed before its page opened.')
     })
@@ -308,19 +319,6 @@ function hostedWindow(
       await host('returnFocus')
     }
   }
-}
-
-/** A pop-up sets out for its address as soon as it has a view, before anything could be prepared in it. */
-async function callBack(page: ProtocolSession, attach: () => Promise<unknown>) {
-  const stopWatching = page.on('Fetch.requestPaused', ({ requestId }) => {
-    void page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(gone)
-  })
-  await page.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
-  await attach()
-  // It answers as soon as it is back. Written to, its window isn't taken over by a page of the same site, in which then
-  // no script of ours would run. Its requests stay held until its own rules are there.
-  await evaluate(page, 'document.open(); document.close()', 'pop-up')
-  stopWatching()
 }
 
 /** A view's questions are its host's to show. No text can be asked for, as in every desktop application. */

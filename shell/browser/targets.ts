@@ -33,19 +33,11 @@ export function followTargets({ pipe, browserClosed, uninvited }: TargetsNeeds) 
   const known = new Map<string, { events: Target['events']; ended: () => void }>()
   const expected = new Map<string, { resolve(target: Promise<Target>): void; reject(error: Error): void }>()
 
-  /** What views have opened, until somebody asks for it. */
-  const popUps = new Map<string, Protocol.Target.TargetInfo>()
-
-  pipe.on('Target.targetCreated', ({ targetInfo }) => {
-    const { type, openerId, targetId } = targetInfo
-    if (type === 'other' && openerId) popUps.set(targetId, targetInfo)
-    meet(targetInfo)
-  })
+  pipe.on('Target.targetCreated', ({ targetInfo }) => meet(targetInfo))
   pipe.on('Target.targetInfoChanged', ({ targetInfo }) => meet(targetInfo))
   pipe.on('Target.targetDestroyed', ({ targetId }) => {
     known.get(targetId)?.ended()
     known.delete(targetId)
-    popUps.delete(targetId)
   })
   pipe.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
     known.get(targetId)?.events.emit('crashed', status, errorCode),
@@ -67,16 +59,6 @@ export function followTargets({ pipe, browserClosed, uninvited }: TargetsNeeds) 
         expected.delete(token)
       })
       return arrived
-    },
-    /**
-     * What a view has just opened. Nothing when the two may not know of each other, nor when there are several: nobody
-     * tells which is meant, and the rules of one would hold for another.
-     */
-    takePopUp(opener: string): string | undefined {
-      const [popUp, another] = [...popUps.values()].filter(({ openerId }) => openerId === opener)
-      if (!popUp?.canAccessOpener || another) return undefined
-      popUps.delete(popUp.targetId)
-      return popUp.targetId
     },
     attach,
   }

@@ -50,7 +50,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     // A page in the background is laid out for the room that it will have.
     core.applyBoundsToTab(tab)
     wire(tab)
-    if (url !== DEFAULT_URL) core.load(tab, url)
+    if (url !== DEFAULT_URL || popUp) core.load(tab, url)
     if (activate) makeActive(tab)
     views.scheduleSparePrewarm()
     core.emitState()
