@@ -75,9 +75,7 @@ test('a person browses beside the chat, and finds the tabs again after a restart
 
   // The page has the keyboard, and the browser's keys still work.
   await hasKeyboard('/')
-  app.pressKey('ctrl+f')
-  await pane.locator('[aria-label="Find in page"]:focus').waitFor()
-  for (const key of 'seeds') app.pressKey(key)
+  for (const key of ['ctrl+f', ...'seeds']) app.pressKey(key)
   await pane.getByText('1 of 2').waitFor()
   app.pressKey('Return')
   await pane.getByText('2 of 2').waitFor()

@@ -3,12 +3,20 @@ import type { Operations } from './browserSurface'
 import type { SurfaceCore } from './surfaceCore'
 import type { Tab } from './tab'
 
-/** Escape drops what was left there before the person went to the page. */
-const BEGIN_ADDRESS = `{
-  const field = document.querySelector('[data-browser-address]')
-  field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
-  field?.focus()
-}`
+const press = (field: string, key: object) =>
+  `${field}?.dispatchEvent(new KeyboardEvent('keydown', ${JSON.stringify({ ...key, bubbles: true, cancelable: true })}))`
+
+/** What takes a field of the pane at once. The keyboard travels faster than the state, and letters follow it. */
+const BEGIN = {
+  // Escape drops what was left there before the person went to the page.
+  urlFocusSeq: `{
+    const field = document.querySelector('[data-browser-address]')
+    ${press('field', { key: 'Escape' })}
+    field?.focus()
+  }`,
+  // The bar may have to be drawn first, as the pane does for its own key.
+  findSeq: press(`document.querySelector('[data-browser-view]')`, { key: 'f', ctrlKey: true }),
+}
 
 /** Carries out what was pressed inside the page of a tab. */
 export function dispatchBrowserShortcut(
@@ -32,24 +40,20 @@ export function dispatchBrowserShortcut(
     core.emitState()
   }
   /** A field of the pane gets the keyboard only once the window's own page has it. */
-  function focusPane(counter: 'urlFocusSeq' | 'findSeq'): void {
-    core.options.getWindow().webContents.focus()
-    signal(counter)
-  }
-  /** The keyboard travels faster than the state: letters that follow at once must find the field waiting. */
-  function focusAddress(): void {
+  function focusField(counter: keyof typeof BEGIN): void {
     const { webContents } = core.options.getWindow()
-    webContents.executeJavaScript(BEGIN_ADDRESS).catch(() => {})
-    focusPane('urlFocusSeq')
+    webContents.executeJavaScript(BEGIN[counter]).catch(() => {})
+    webContents.focus()
+    signal(counter)
   }
   const findAgain = (forward: boolean) =>
     shown.findText && surface.find(id, shown.findText, { forward, findNext: true })
 
   const actions: Record<NamedAction, () => unknown> = {
-    'focus-url': focusAddress,
+    'focus-url': () => focusField('urlFocusSeq'),
     'toggle-chat': () => signal('chatToggleSeq'),
     'new-tab'() {
-      if (!core.isFull) focusAddress()
+      if (!core.isFull) focusField('urlFocusSeq')
       surface.openTab()
     },
     'reopen-tab': surface.reopenTab,
@@ -62,7 +66,7 @@ export function dispatchBrowserShortcut(
     stop: () => (shown.loading ? surface.stop(id) : core.shown.findOpen && surface.closeFind(id)),
     find() {
       core.shown.findOpen = true
-      focusPane('findSeq')
+      focusField('findSeq')
     },
     'find-next': () => findAgain(true),
     'find-prev': () => findAgain(false),
