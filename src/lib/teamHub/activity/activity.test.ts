@@ -48,6 +48,7 @@ test.each([
   ],
   [receipt(20), 'off', 'Off. Nothing has run for 20 min.'],
   [receipt(130), 'off', 'Off. Nothing has run for 2 hours.'],
+  [receipt(101 * 60), 'off', 'Off. Nothing has run for 4 days.'],
   [receipt(20, { intervalMinutes: 15 }), 'idle', 'Ran 20 min ago'],
   [{ ...receipt(3), ...receipt(1, { finishedAt: undefined }) }, 'idle', 'Ran 3 min ago'],
   [{ ...receipt(1), '.nuvro/state/team-hub-loop-control.json': '{"paused":true}' }, 'idle', 'Paused.'],

@@ -72,8 +72,7 @@ export async function readTeamLoopPulse(
   }
 
   if (age > 2 * intervalMinutes + 6 && !isLoopLive(loop, root)) {
-    const silence = minutes < 60 ? `${minutes} min` : pluralize(Math.floor(minutes / 60), 'hour')
-    return { ...pulse, reason: `Off. Nothing has run for ${silence}.` }
+    return { ...pulse, reason: `Off. Nothing has run for ${lengthOf(minutes)}.` }
   }
 
   const lastGood = runs.findIndex(run => run.kind !== 'failed')
@@ -91,6 +90,14 @@ export async function readTeamLoopPulse(
       ? 'Paused. The background loop is waiting for you to resume it.'
       : joinParts([`Ran ${minutes} min ago and ${outcome}.`, newest.error], ' '),
   }
+}
+
+/** As the ages beside it count. */
+function lengthOf(minutes: number): string {
+  if (minutes < 60) return `${minutes} min`
+  return minutes < 1440
+    ? pluralize(Math.floor(minutes / 60), 'hour')
+    : pluralize(Math.floor(minutes / 1440), 'day')
 }
 
 function stuckSince({ finishedAt }: Run, { error }: Run): Partial<TeamLoopPulse> {
