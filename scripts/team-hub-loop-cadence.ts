@@ -1,6 +1,6 @@
 /**
  * `team-hub-loop-cadence [--once | --ticks <n> | --infinity] [--interval-minutes <m>] [--keep-going] [--ignore-pause]
- * [--maintain-company-shape-proof [--company-shape-status-fixture <file>]]`, and the options of `team-hub-loop-runner`:
+ * [--wake-resting] [--maintain-company-shape-proof [--company-shape-status-fixture <file>]]`, and the options of `team-hub-loop-runner`:
  * runs the team's loop tick after tick.
  */
 import { CADENCE, type CadenceOptions, childEnv, runCadence } from '../src/lib/teamHub/loop/cadence/cadence'
@@ -45,6 +45,7 @@ function optionsOf(given: HubArguments): CadenceOptions {
     // An endless run always rests between its ticks, and outlasts one that fails.
     intervalMinutes: isEndless ? interval || USUAL_INTERVAL_MINUTES : interval,
     stopOnFail: !isEndless && !has('--keep-going'),
+    letsRest: !has('--wake-resting'),
     ignorePause: has('--ignore-pause'),
     maintainsCompanyShape:
       has('--maintain-company-shape-proof') || process.env.TEAM_HUB_MAINTAIN_COMPANY_SHAPE_PROOF === '1',

@@ -10,6 +10,8 @@ export interface TeamHubLoopControlState {
   updatedBy?: string | null
   controlPath?: string
   receiptPath?: string
+  /** By the line of the goal, until when it rests, in milliseconds since the epoch. */
+  restingGoals?: Record<string, number>
   error?: string
 }
 

@@ -173,5 +173,11 @@ const LOOP = {
     ticks: Number.POSITIVE_INFINITY,
     intervalMinutes: 15,
   },
-  ...{ stopOnFail: false, ignorePause: false, maintainsCompanyShape: false, companyShapeStatusFixture: null },
+  ...{
+    letsRest: true,
+    stopOnFail: false,
+    ignorePause: false,
+    maintainsCompanyShape: false,
+    companyShapeStatusFixture: null,
+  },
 }

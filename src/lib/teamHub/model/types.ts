@@ -32,7 +32,7 @@ export type TeamHubCoordinationState = 'claimed' | 'delegated' | 'assigned' | 'o
 export type TeamHubLoopReadinessState = 'running' | 'scheduled' | 'ready' | 'blocked' | 'complete' | 'manual'
 export type TeamHubPlanReviewState = 'needs_plan' | 'needs_review' | 'approved' | 'running' | 'scheduled'
 export type TeamHubLoopExecutionState =
-  'run_now' | 'running' | 'scheduled' | 'paused' | 'retry_limited' | 'complete' | 'manual'
+  'run_now' | 'running' | 'scheduled' | 'resting' | 'paused' | 'retry_limited' | 'complete' | 'manual'
 export type TeamHubDelegationState = 'ready' | 'blocked' | 'covered' | 'none'
 export type TeamHubMemberPerformanceAttributeId =
   'mission' | 'goal' | 'proof' | 'loop' | 'ownership' | 'nuvro'

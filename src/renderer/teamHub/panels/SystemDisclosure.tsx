@@ -3,6 +3,7 @@
 import { useStore } from 'zustand'
 import { count } from '../../../lib/base/lists'
 import { shellQuote } from '../../../lib/base/text/shellQuote'
+import { restedExecution } from '../../../lib/teamHub/model/goals/loopExecutions'
 import { useWorkbench } from '../../frame'
 import { Button } from '../../ui'
 import { plainErrorText, saveErrorText } from '../../ui/plainErrorText'
@@ -21,7 +22,10 @@ export function SystemDisclosure({ hub: { project, model, openRuns } }: { hub: H
   const isSwitching = useStore(panel.state, state => state.loopControlBusy)
   const agent = useStore(panel.state, state => state.launchAgentStatus)
   const paused = control?.paused === true
-  const due = count(model.loopExecutions, ({ state }) => state === 'run_now')
+  const executions = model.loopExecutions.map(execution =>
+    restedExecution(execution, control?.restingGoals?.[execution.goalLine]),
+  )
+  const due = count(executions, ({ state }) => state === 'run_now')
   const status = paused ? 'paused' : agent?.loaded ? 'scheduler loaded' : due > 0 ? `${due} due` : 'quiet'
 
   const switchLoop = () =>
@@ -86,7 +90,7 @@ export function SystemDisclosure({ hub: { project, model, openRuns } }: { hub: H
         </div>
       )}
       <ScheduledWork
-        executions={model.loopExecutions}
+        executions={executions}
         ownerOf={actorId => actorLabel(model, actorId)}
         onRun={taskCaptureOf(workbench).runScheduledWork}
         onOpen={openRuns}

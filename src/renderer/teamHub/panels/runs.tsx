@@ -136,6 +136,9 @@ const ISO_TIME = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
 const timeFormat = localFormat({ month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
 const timeHere = (iso: string) => timeFormat(Date.parse(iso))
 
+/** The person may wake what rests. */
+const isStartable = (state: TeamHubLoopExecution['state']) => state === 'run_now' || state === 'resting'
+
 interface ScheduledWorkProps {
   executions: readonly TeamHubLoopExecution[]
   ownerOf(actorId: string): string
@@ -175,10 +178,10 @@ export function ScheduledWork({ executions, ownerOf, onRun, onOpen }: ScheduledW
             </button>
             <Button
               size="small"
-              disabled={state !== 'run_now'}
+              disabled={!isStartable(state)}
               onClick={() => onRun({ commandText, goalLine, ownerActorId })}
             >
-              {state === 'run_now' ? 'Run once' : label}
+              {isStartable(state) ? 'Run once' : label}
             </Button>
           </div>
         ),

@@ -95,6 +95,7 @@ test('an endless run outlasts a failed tick, prunes at the twentieth, and ends a
       },
       ...{
         stopOnFail: false,
+        letsRest: true,
         ignorePause: false,
         maintainsCompanyShape: false,
         companyShapeStatusFixture: null,

@@ -10,15 +10,18 @@ export interface TickOptions {
   execute: boolean
   autonomyConfirmed: boolean
   limit: number
+  /** Missions that brought nothing aren't due for a while. */
+  letsRest: boolean
   now?: string
 }
 
 export type TickRecord = Awaited<ReturnType<typeof runTick>>
 
 export async function runTick(tick: number, options: TickOptions, host: ScriptHost) {
-  const { projectPath, execute, autonomyConfirmed, limit, now } = options
+  const { projectPath, execute, autonomyConfirmed, limit, letsRest, now } = options
   const words = host.scriptWords('team-hub-loop-runner', [
-    ...['--project', projectPath, '--limit', String(limit), '--let-rest'],
+    ...['--project', projectPath, '--limit', String(limit)],
+    ...(letsRest ? ['--let-rest'] : []),
     ...(now ? ['--now', now] : []),
     ...(execute ? ['--execute'] : []),
     ...(execute && autonomyConfirmed ? ['--confirm-autonomy-policy'] : []),

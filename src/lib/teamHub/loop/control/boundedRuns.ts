@@ -59,7 +59,8 @@ export function createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSel
       const intervalMinutes = numberBetween(request.intervalMinutes, 0, 60)
       if (isSelfTest)
         return smokeTeamHubLoopCadenceResult(root, { ...request, ticks, intervalMinutes }, files)
-      const pace = ['--ticks', `${ticks}`, '--interval-minutes', `${intervalMinutes}`]
+      // The person has asked for so much work, so nothing that could be done rests.
+      const pace = ['--ticks', `${ticks}`, '--interval-minutes', `${intervalMinutes}`, '--wake-resting']
       return runTeamHubNodeScript(
         'team-hub-loop-cadence',
         [...teamHubLoopScriptArgs(root, request), ...pace],

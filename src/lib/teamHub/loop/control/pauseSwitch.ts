@@ -2,6 +2,7 @@
 import { recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 import { readJsonStrict } from '../../../projects/ownFiles'
 import { teamHubLoopControlPath } from '../../hubLoop'
+import { readRestingGoals } from '../runner/rests'
 import type { LoopFiles } from './loopFiles'
 
 export type PauseSwitch = ReturnType<typeof createPauseSwitch>
@@ -9,7 +10,13 @@ export type PauseSwitch = ReturnType<typeof createPauseSwitch>
 export function createPauseSwitch({ save, leaveReceipt }: LoopFiles) {
   return {
     /** Leaves no receipt: an open hub asks every minute. */
-    status: async (root: string) => ({ ok: true, action: 'status', ...(await readTeamHubLoopControl(root)) }),
+    async status(root: string) {
+      const [control, restingGoals] = await Promise.all([
+        readTeamHubLoopControl(root),
+        readRestingGoals(root),
+      ])
+      return { ok: true, action: 'status', ...control, restingGoals }
+    },
 
     /** Fails when the switch can't be written. `source` is who asks, where it isn't a window's own control. */
     async change(

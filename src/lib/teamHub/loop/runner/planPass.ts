@@ -4,6 +4,7 @@ import type { TaskProjection } from '../../../../types'
 import { type Fields, listOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { buildTeamHubModel } from '../../model'
+import { restedExecution } from '../../model/goals/loopExecutions'
 import { commanderSupervisorNextGoalActions, loopTickActions, supervisorSidecarActions } from './candidates'
 import { mergeSupervisorNextGoalWithConcreteLanes } from './selection'
 import { longestWaitingFirst, type Turns } from './turns'
@@ -20,7 +21,7 @@ export interface PassFacts {
   /** A goal without a mission is done by the member who owns it. */
   hasOwner: (tick: LoopTickAction) => boolean
   /** In milliseconds since the epoch; null for what may run. */
-  restingUntil: (executionId: string) => number | null
+  restingUntil: (goalLine: string) => number | null
 }
 
 export function planPass(facts: PassFacts) {
@@ -33,8 +34,10 @@ export function planPass(facts: PassFacts) {
   const tasks = listOf(projection?.tasks).filter(isRecord)
   const missions = listOf(projection?.missions).filter(isRecord)
   const sidecars = supervisorSidecarActions(tasks)
-  const offered = loopTickActions(loopExecutions)
-  const due = offered.filter(({ executionId }) => restingUntil(executionId) === null)
+  const executions = loopExecutions.map(execution =>
+    restedExecution(execution, restingUntil(execution.goalLine)),
+  )
+  const due = loopTickActions(executions)
   const ticks = longestWaitingFirst(
     due.filter(tick => tick.missionId || hasOwner(tick)),
     turns,
@@ -44,7 +47,7 @@ export function planPass(facts: PassFacts) {
 
   return {
     actions: longestWaitingFirst<LoopAction>([...sidecars, ...selection.actions], turns),
-    resting: offered.filter(tick => !due.includes(tick)),
+    resting: loopTickActions(loopExecutions).filter(({ goalLine }) => restingUntil(goalLine) !== null),
     withoutOwner: due.filter(tick => !ticks.includes(tick)),
     counts: {
       runnableCount: due.length + sidecars.length + nextGoals.length,
@@ -54,16 +57,15 @@ export function planPass(facts: PassFacts) {
       commanderSupervisorConcreteSelectionCount: selection.concreteSelectionCount,
     },
     candidateReport: selection.candidateReport,
-    skipped: loopExecutions
-      .filter(({ id, state }) => state !== 'run_now' || restingUntil(id) !== null)
+    skipped: executions
+      .filter(({ state }) => state !== 'run_now')
       .slice(0, MOST_SKIPPED)
-      .map(({ id, state, label, nextCheckLine, guardrailLine }) => {
-        const until = restingUntil(id)
-        const rest = until !== null && {
-          state: 'resting',
-          nextCheckLine: `Its last turns brought nothing, so it rests until ${new Date(until).toISOString()}.`,
-        }
-        return { executionId: id, state, label, nextCheckLine, guardrailLine, ...rest }
-      }),
+      .map(({ id, state, label, nextCheckLine, guardrailLine }) => ({
+        executionId: id,
+        state,
+        label,
+        nextCheckLine,
+        guardrailLine,
+      })),
   }
 }

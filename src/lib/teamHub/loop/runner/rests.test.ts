@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { gitProject } from '../../../../../test/support/gitProject'
 import { aMission } from '../../../../../test/support/teamHub'
 import { teamLoopAtWork } from '../../../../../test/support/teamLoopAtWork'
+import { readRestingGoals } from './rests'
 import { runPass } from './runPass'
 
 test('a mission rests after its third turn without work, unless the person asks for a pass', async () => {
@@ -29,5 +30,8 @@ test('a mission rests after its third turn without work, unless the person asks 
   tool.answer({ 'mission run': { prints: 'disk full', status: 1 } })
   expect(await passes(2)).toEqual([true, false])
   expect(summary?.failedActions, 'why it rests is still told').toMatchObject([{ missionId: 'm1' }])
+  expect(await readRestingGoals(root), 'the hub shows it').toEqual({
+    'Working toward: Mission: Ship notes': expect.any(Number),
+  })
   expect(await passes(1, { letsRest: false })).toEqual([true])
 })

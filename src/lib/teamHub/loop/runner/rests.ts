@@ -18,7 +18,7 @@ export interface IdleTurns {
   errorCode?: string | null
 }
 
-/** By an action's `executionId`. */
+/** By the line of their goal, as everybody names it. */
 export type Rests = Map<string, IdleTurns>
 
 const USUAL_INTERVAL_MINUTES = 15
@@ -45,15 +45,24 @@ export function restsUntil(turns: IdleTurns | undefined, now: number): number | 
   return until > now ? until : null
 }
 
+/** Goals that rest now, with the end of their rest in milliseconds since the epoch. */
+export async function readRestingGoals(
+  projectPath: string,
+  now = Date.now(),
+): Promise<Record<string, number>> {
+  const resting = [...(await readRests(projectPath))].map(([goal, turns]) => [goal, restsUntil(turns, now)])
+  return Object.fromEntries(resting.filter(([, until]) => until !== null))
+}
+
 export async function noteTurn(
   projectPath: string,
   rests: Rests,
-  executionId: string,
-  { broughtNothing, ...failure }: Pick<IdleTurns, 'error' | 'errorCode'> & { broughtNothing: boolean },
+  goalLine: string,
+  { broughtNothing, error, errorCode }: Pick<IdleTurns, 'error' | 'errorCode'> & { broughtNothing: boolean },
 ): Promise<void> {
-  const count = broughtNothing ? (rests.get(executionId)?.count ?? 0) + 1 : 0
-  if (count === 0 && !rests.delete(executionId)) return
-  if (count > 0) rests.set(executionId, { count, endedAt: Date.now(), ...failure })
+  const count = broughtNothing ? (rests.get(goalLine)?.count ?? 0) + 1 : 0
+  if (count === 0 && !rests.delete(goalLine)) return
+  if (count > 0) rests.set(goalLine, { count, endedAt: Date.now(), error, errorCode })
   const newest = sortedBy([...rests], ([, { endedAt }]) => endedAt).slice(-MOST_KEPT)
   // Without it, the next pass may only begin too early.
   await writeJsonAtomic(restsPath(projectPath), Object.fromEntries(newest)).catch(() => {})

@@ -74,7 +74,7 @@ async function pass(options: PassOptions, host: ScriptHost) {
   const turns = await readTurns(projectPath)
   const hasOwner = (tick: LoopTickAction) => tickOwner(tick, projectPath) !== undefined
   const rests = await readRests(projectPath)
-  const restingUntil = (id: string) => (options.letsRest ? restsUntil(rests.get(id), startedAt) : null)
+  const restingUntil = (goal: string) => (options.letsRest ? restsUntil(rests.get(goal), startedAt) : null)
   const plan = planPass({ projectPath, projection, supervisor, now, turns, hasOwner, restingUntil })
 
   const tasks = listOf(projection?.tasks).filter(isRecord)
@@ -95,7 +95,7 @@ async function pass(options: PassOptions, host: ScriptHost) {
     ...actions,
     ...plan.withoutOwner.map(tick => ({ ...tick, ...failed(ownerIsNoMember(tick)) })),
     ...plan.resting.flatMap(tick => {
-      const { error, errorCode } = rests.get(tick.executionId) ?? {}
+      const { error, errorCode } = rests.get(tick.goalLine) ?? {}
       return error ? { ...tick, executed: false, ok: false as const, error, errorCode } : []
     }),
   ])
@@ -149,20 +149,23 @@ async function carryOut(
     }
     await takeTurn(place.projectPath, turns, action)
     const nothing = { taskRef: null, missionResult: null, workerLaunch: null, currentStepHandoff: null }
-    const outcome = await executeAction(action, place).then(done => ({ ...nothing, ...done }), failed)
+    const outcome: Outcome = await executeAction(action, place).then(
+      done => ({ ...nothing, ...done }),
+      failed,
+    )
     tried.push({ ...action, ...outcome })
-    const turn = missionTurn(action, outcome)
-    if (turn) await noteTurn(place.projectPath, rests, action.executionId, turn)
+    if (isMissionTurn(action, outcome))
+      await noteTurn(place.projectPath, rests, action.goalLine, {
+        ...outcome,
+        broughtNothing: outcome.ok === false || outcome.broughtNothing === true,
+      })
   }
   return tried
 }
 
-/** Nothing for what is no turn of a mission, or never came to its engine. */
-function missionTurn(action: LoopAction, { broughtNothing, ok, skipped, error, errorCode }: Outcome) {
-  if (action.kind !== 'loop_tick' || !action.missionId || skipped || tellsOfMissingProgram(error ?? ''))
-    return undefined
-  return { broughtNothing: ok === false || broughtNothing === true, error, errorCode }
-}
+/** Not one that never came to its engine. */
+const isMissionTurn = (action: LoopAction, { skipped, error = '' }: Outcome): action is LoopTickAction =>
+  action.kind === 'loop_tick' && Boolean(action.missionId) && !skipped && !tellsOfMissingProgram(error)
 
 function failed(failure: unknown): Outcome {
   const { message, code, skipReason, missionResult } = actionErrorDetails(failure)

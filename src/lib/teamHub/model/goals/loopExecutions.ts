@@ -19,6 +19,20 @@ function loopExecutionForPacket(packet: TeamHubGoalPacket, now: number): TeamHub
   return { id: `loop:${id}`, projectId, ownerActorId, goalLine, runIds, ...instructionFor(packet, now) }
 }
 
+/** What is due and has lately brought nothing waits until then (milliseconds since the epoch), unless the person starts it. */
+export const restedExecution = (
+  execution: TeamHubLoopExecution,
+  until: number | null | undefined,
+): TeamHubLoopExecution =>
+  until && execution.state === 'run_now'
+    ? {
+        ...execution,
+        state: 'resting',
+        label: 'Resting',
+        nextCheckLine: `Its last turns brought nothing, so it rests until ${new Date(until).toISOString()}.`,
+      }
+    : execution
+
 /** Every reason to hold back comes before any reason to run. */
 function instructionFor(packet: TeamHubGoalPacket, now: number): Instruction {
   const { planReview, proofState, loopStage } = packet

@@ -38,6 +38,7 @@ export const loopExecutionRank = rankIn<TeamHubLoopExecutionState>([
   'run_now',
   'running',
   'scheduled',
+  'resting',
   'manual',
   'complete',
 ])
