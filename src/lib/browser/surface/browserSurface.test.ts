@@ -219,9 +219,12 @@ test('downloads of one name in two windows get a file each, which opens while it
   const one = browserAtWork()
   const other = browserAtWork({ getDownloadsDir: () => one.downloadsDir })
   writeFileSync(join(one.downloadsDir, 'report.pdf'), '')
+  const popUp = { becomeView: vi.fn(), discard: vi.fn() }
   const items = [one, other].map(({ surface, pageOf }) => {
     const opener = surface.openTab(at('a'))
-    const page = pageOf(surface.openTab(at('report.pdf')))
+    // The other page has opened an empty window first, and sent it to the file then.
+    const opened = surface === one.surface ? surface.openTab(at('report.pdf')) : surface.openTab('', { popUp })
+    const page = pageOf(opened)
     const item = Object.assign(new EventEmitter(), {
       getFilename: () => 'report.pdf',
       getTotalBytes: () => 0,

@@ -56,7 +56,7 @@ export function createDownloads(core: SurfaceCore, closeUnused: (tab: Tab) => vo
       core.emitState()
     })
     takeAddressBack(tab)
-    if (tab.isAwaited) closeUnused(tab)
+    if (tab.isAwaited || tab.isBlank) closeUnused(tab)
     core.emitState()
     core.saveSession()
   }
