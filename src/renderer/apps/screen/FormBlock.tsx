@@ -1,9 +1,10 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useRef, useState } from 'react'
 import { recordOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
 import type { AppForm } from '../../../types'
 import { keptTexts } from '../../keptTexts'
 import { Button } from '../../ui'
+import { typedSince } from '../../ui/typedSince'
 import { Field } from './Field'
 import { useScreenHost } from './screenHost'
 import { useSubmit } from './useSubmit'
@@ -13,6 +14,8 @@ export function FormBlock({ form }: { form: AppForm }) {
   const { onMutate, formsKeptAs } = useScreenHost()
   const keptAs = formsKeptAs && `app-form:${formsKeptAs}:${op}:${identifier ?? ''}`
   const [typed, setTyped] = useState(() => keptFields(keptAs))
+  /** For a save that is under way. */
+  const latest = useRef(typed)
   /** Typed before the person left: nothing else would tell it from what is saved. */
   const [isLeftOver, setLeftOver] = useState(Object.keys(typed).length > 0)
   const stored = Object.fromEntries(fields.map(({ name, value = '' }) => [name, value]))
@@ -27,10 +30,27 @@ export function FormBlock({ form }: { form: AppForm }) {
   const { isWorking, submit, warn, statusLine } = useSubmit('Could not save your changes. Try again.')
 
   function type(name: string, value: string): void {
-    const next = { ...typed, [name]: value }
-    setTyped(next)
-    if (keptAs) keptTexts.write(keptAs, JSON.stringify(changesOf(next)))
+    const next = { ...latest.current, [name]: value }
+    change(next)
+    keep(changesOf(next))
   }
+
+  function change(next: Record<string, string>): void {
+    latest.current = next
+    setTyped(next)
+  }
+
+  function keep(fields: Record<string, string>): void {
+    if (keptAs) keptTexts.write(keptAs, Object.keys(fields).length > 0 ? JSON.stringify(fields) : '')
+  }
+
+  /** Whoever has gone on typing meanwhile keeps that. */
+  const writtenSince = () =>
+    Object.fromEntries(
+      Object.entries(latest.current)
+        .filter(([name, text]) => text !== values[name])
+        .map(([name, text]) => [name, op === 'update' ? text : typedSince(values[name] ?? '', text)]),
+    )
 
   function save(event: FormEvent) {
     event.preventDefault()
@@ -46,9 +66,10 @@ export function FormBlock({ form }: { form: AppForm }) {
           const { ok, error } = await onMutate({ op, identifier, values: isUpdate ? changed : values })
           if (!ok) throw new Error(error)
         }
+        const since = writtenSince()
         if (isUpdate) setSent({ ...sent, ...changed })
-        else setTyped({})
-        if (keptAs) keptTexts.remove(keptAs)
+        else change(since)
+        keep(since)
         setLeftOver(false)
         return op === 'add' ? 'Added to your CRM.' : 'Saved.'
       })
