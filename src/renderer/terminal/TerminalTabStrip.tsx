@@ -17,9 +17,7 @@ export function TerminalTabStrip({ state, active, dispatch, onNew }: TerminalTab
   const newButton = useRef<HTMLButtonElement>(null)
 
   useEffect(() => {
-    if (!active) return
-    if (selected === null) newButton.current?.focus()
-    else document.getElementById(tabId(selected))?.parentElement?.scrollIntoView({ block: 'nearest' })
+    if (active && selected === null) newButton.current?.focus()
   }, [active, selected])
 
   return (

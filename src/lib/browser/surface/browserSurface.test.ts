@@ -223,7 +223,8 @@ test('downloads of one name in two windows get a file each, which opens while it
   const items = [one, other].map(({ surface, pageOf }) => {
     const opener = surface.openTab(at('a'))
     // The other page has opened an empty window first, and sent it to the file then.
-    const opened = surface === one.surface ? surface.openTab(at('report.pdf')) : surface.openTab('', { popUp })
+    const opened =
+      surface === one.surface ? surface.openTab(at('report.pdf')) : surface.openTab('', { popUp })
     const page = pageOf(opened)
     const item = Object.assign(new EventEmitter(), {
       getFilename: () => 'report.pdf',

@@ -1,5 +1,5 @@
 import { ShieldQuestion } from 'lucide-react'
-import { type DragEvent, useEffect, useRef } from 'react'
+import type { DragEvent } from 'react'
 import { PanelCloseTabButton, PanelNewTabButton, PanelTab, shortcut } from '../../frame'
 import { GlobeIcon, SpeakerIcon } from '../browserIcons'
 import { titleOf } from '../model/addresses'
@@ -51,15 +51,10 @@ function Entry({
   isActive: boolean
   isAsking: boolean
 }) {
-  const entry = useRef<HTMLDivElement>(null)
   const web = isPdf(tab) ? undefined : tab
   const title = isPdf(tab) ? tab.fileName : titleOf(tab)
   const mark = !web ? 'PDF' : web.loading ? <i className="browser-pulse" /> : <GlobeIcon />
   const muteLabel = web?.muted ? 'Unmute tab' : 'Mute tab'
-
-  useEffect(() => {
-    if (isActive) entry.current?.scrollIntoView({ block: 'nearest' })
-  }, [isActive])
 
   function drop(event: DragEvent): void {
     event.preventDefault()
@@ -69,7 +64,6 @@ function Entry({
 
   return (
     <PanelTab
-      ref={entry}
       active={isActive}
       draggable={web !== undefined}
       onDragStart={({ dataTransfer }) => dataTransfer.setData(DRAGGED_TAB, String(tab.id))}
