@@ -286,6 +286,11 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
       const saysBye = `addEventListener('pagehide', event =>
       event.waitUntil(new Promise(resolve => setTimeout(resolve, 500)).then(() => console.log('bye'))))`
       await window.webContents.executeJavaScript(`${saysBye}; setTimeout(() => { for (;;); })`, true)
+      // The application looks first what runs there.
+      window.once('close', event => {
+        event.preventDefault()
+        setImmediate(() => window.close())
+      })
       void (await surfaceOf(window)).run('close()').catch(() => {})
       await Promise.all([said, once(window, 'closed')])
     },

@@ -188,9 +188,9 @@ function hostedWindow(
       release = () => resolve(true)
     })
     events.emit('closing', closing)
-    if (!closing.defaultPrevented) await farewell().over
     const accept =
       !closing.defaultPrevented || (await Promise.race([released, sleep(SECOND_THOUGHT_MS, false)]))
+    if (accept) await farewell().over
     release = undefined
     await top.send('Page.handleJavaScriptDialog', { accept }).catch(gone)
   })
