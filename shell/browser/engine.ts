@@ -22,7 +22,7 @@ import { withLocaleFor } from './locale'
 import { partitionBrowsers } from './partitionBrowsers'
 import { plainWindows } from './plainWindows'
 import { followPopUps } from './popUps'
-import { DRIVEN, earlierBrowserGone, mayBeInUse, prepareProfile } from './profile'
+import { DRIVEN, earlierBrowserGone, prepareProfile } from './profile'
 import { connectProtocolPipe, type ProtocolSession } from './protocolPipe'
 import { browserSwitches, ownAddresses } from './switches'
 import { followTargets, gone } from './targets'
@@ -85,7 +85,7 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
   if (!program) throw new Error('No Chromium, Chrome, Edge or Brave was found on this computer.')
   const { headless, profileFolder } = options
   prepareProfile(profileFolder)
-  if (mayBeInUse(profileFolder)) await earlierBrowserGone(profileFolder)
+  await earlierBrowserGone(profileFolder)
   const switches = [
     `--user-data-dir=${profileFolder}`,
     ...browserSwitches({

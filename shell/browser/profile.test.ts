@@ -1,8 +1,10 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../../test/support/temporaryFolder'
-import { prepareProfile } from './profile'
+import { earlierBrowserGone, holderOf, prepareProfile } from './profile'
 
 test('the first window finds the place where the last one closed, and the browser keeps what it knew', () => {
   const folder = temporaryFolder()
@@ -30,3 +32,21 @@ test('the first window finds the place where the last one closed, and the browse
   writeFileSync(preferences, 'cut sho')
   expect(start()).toBe('cut sho')
 })
+
+test.skipIf(process.platform === 'win32')(
+  'a browser that has gone leaves no lock that another name of the computer could make a question of',
+  async () => {
+    const folder = temporaryFolder()
+    const browser = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)', folder])
+    onTestFinished(() => void browser.kill())
+    symlinkSync(`earlier-name-${browser.pid}`, join(folder, 'SingletonLock'))
+    await earlierBrowserGone(folder)
+    expect(holderOf(folder)).toBe(browser.pid)
+
+    const ended = once(browser, 'exit')
+    browser.kill()
+    await ended
+    await earlierBrowserGone(folder)
+    expect(holderOf(folder)).toBeUndefined()
+  },
+)

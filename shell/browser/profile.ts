@@ -1,5 +1,5 @@
 /** The browser's profile folder: what has to lie in it, and be gone from it, before a browser starts there. */
-import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { createConnection } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -78,14 +78,13 @@ export const DRIVEN = '--remote-debugging-pipe'
 
 /** A browser listens here for as long as it works on the folder, except on Windows. */
 const lineTo = (folder: string) => join(folder, 'SingletonSocket')
-
-export const mayBeInUse = (folder: string): boolean => existsSync(lineTo(folder))
+/** It names the computer and the browser, also after both have gone. */
+const lockOf = (folder: string) => join(folder, 'SingletonLock')
 
 /** The browser that works on it, or nothing. */
 export function holderOf(folder: string): number | undefined {
   try {
-    // It names the computer, too.
-    return Number(/\d+$/.exec(readlinkSync(join(folder, 'SingletonLock')))?.[0]) || undefined
+    return Number(/\d+$/.exec(readlinkSync(lockOf(folder)))?.[0]) || undefined
   } catch {
     return undefined
   }
@@ -97,6 +96,7 @@ export function holderOf(folder: string): number | undefined {
  * made for the host app, would stay for ever, and is told to end.
  */
 export async function earlierBrowserGone(folder: string): Promise<void> {
+  if (!holderOf(folder)) return
   const deadline = Date.now() + PATIENCE_MS
   let isTold = false
   while (Date.now() < deadline && (await listens(lineTo(folder)))) {
@@ -104,17 +104,29 @@ export async function earlierBrowserGone(folder: string): Promise<void> {
     isTold = true
     await sleep(30)
   }
+  // After a crash the computer may have another name. The browser would take it for another one, and ask instead of starting.
+  if ((await commandOfHolder(folder)) === '') rmSync(lockOf(folder), { force: true })
 }
 
 async function endStranger(folder: string): Promise<void> {
-  const pid = holderOf(folder)
-  if (!pid) return
+  const command = await commandOfHolder(folder)
+  if (!command || command.includes(DRIVEN)) return
   try {
-    const command = await outputOf({ program: 'ps', args: ['-ww', '-p', `${pid}`, '-o', 'command='] })
-    // The id may be another program's by now.
-    if (command.includes(folder) && !command.includes(DRIVEN)) process.kill(pid, 'SIGTERM')
+    process.kill(holderOf(folder)!, 'SIGTERM')
   } catch {
     // It has just ended by itself.
+  }
+}
+
+/** Empty when it has gone: its id may be another program's by now. Nothing where the system doesn't tell. */
+async function commandOfHolder(folder: string): Promise<string | undefined> {
+  const args = ['-ww', '-p', `${holderOf(folder)}`, '-o', 'command=']
+  try {
+    const command = await outputOf({ program: 'ps', args })
+    return command.includes(folder) ? command : ''
+  } catch (error) {
+    const NO_SUCH_PROCESS = 1
+    return (error as { code?: unknown }).code === NO_SUCH_PROCESS ? '' : undefined
   }
 }
 
