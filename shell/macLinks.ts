@@ -16,11 +16,14 @@ function run([link, id]) {
   return found.isNil() ? '' : found.path.js
 }`
 
-/** With the application of that bundle id, else with the person's own choice. */
+/**
+ * With the application of that bundle id, else with the person's own choice. Earlier versions of macOS read no address that
+ * holds signs such as a bar or a bracket, so they are asked about its beginning.
+ */
 export async function macLinkOpener(link: string, id = '', program = findBrowser()): Promise<Command> {
   const ordinary = { program: 'open', args: id ? ['-b', id, link] : [link] }
   if (!program || !/^https?:/.test(link)) return ordinary
-  const application = await outputOf(macScript(APPLICATION_FOR, link, id)).catch(() => '')
+  const application = await outputOf(macScript(APPLICATION_FOR, new URL(link).origin, id)).catch(() => '')
   return application.trim() && program.startsWith(`${application.trim()}/`)
     ? { program, args: [link] }
     : ordinary

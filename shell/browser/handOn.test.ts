@@ -5,6 +5,7 @@ import { HOST_APP } from './hostApp'
 test.each([
   ['https://example.com/', true, true],
   ['https://example.com/', false, true],
+  ['file:///Users/ann/page.html', false, true],
   ['chrome://newtab/', true, true],
   ['chrome://newtab/', false, false],
   [HOST_APP, true, false],

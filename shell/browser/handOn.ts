@@ -5,7 +5,8 @@
 import { spawn } from 'node:child_process'
 import { HOST_ORIGIN } from './hostApp'
 
-const isLink = (url: string) => /^https?:/i.test(url)
+/** A page of the internet, or a file that was opened with a double click. */
+const isLink = (url: string) => /^(https?|file):/i.test(url)
 
 /** The application's icon opens the host app. Where there is none, the browser's icon stands for the application. */
 export const isForPerson = (url: string, isHosting: boolean): boolean =>
