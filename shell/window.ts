@@ -206,6 +206,10 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   isDestroyed(): boolean {
     return this.#destroyed
   }
+  /** Nothing keeps it any longer. It may still show for a moment, while its page says its last words. */
+  isClosing(): boolean {
+    return this.#closing
+  }
 
   show(): void {
     this.showInactive()

@@ -69,11 +69,14 @@ test.each([
   expect(steps.at(-1)).toBe(outcome)
 })
 
-test('another end on the way out cuts nothing short', async () => {
+test('another end on the way out cuts nothing short, and a click on the icon opens nothing', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const { app, steps } = running()
+  const { app, steps, windows } = running()
   app.emit('browser-lost')
   app.emit('window-all-closed')
+  windows.isOpen = false
+  app.emit('activate')
   await vi.waitFor(() => expect(steps).toContain('drafts saved'))
   expect(steps).not.toContain('quits')
+  expect(steps).not.toContain('window opened')
 })

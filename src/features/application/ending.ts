@@ -46,9 +46,9 @@ export function installEnding({
   beforeQuit,
   limitMs = 5000,
 }: EndingNeeds): void {
-  const openWhenNoneIs = () => void (windows.hasAny() || windows.createWindow())
   let isLeaving = false
   let hasLeft = false
+  const openWhenNoneIs = () => void (isLeaving || windows.hasAny() || windows.createWindow())
 
   app.on('activate', openWhenNoneIs)
   app.on('second-instance', openWhenNoneIs)

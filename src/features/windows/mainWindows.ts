@@ -138,8 +138,8 @@ export function createMainWindows({
   return {
     createWindow,
 
-    /** Also one that still loads, or shows why it can't. */
-    hasAny: () => opened.size > 0,
+    /** One that stays. It may still load, or show why it can't. */
+    hasAny: () => [...opened.keys()].some(window => !window.isClosing()),
 
     /** Loads the application's page anew, whatever the window shows now. */
     reloadPage(window: BrowserWindow): Promise<void> {

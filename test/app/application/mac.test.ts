@@ -4,8 +4,14 @@ import { holderOf } from '../../../shell/browser/profile'
 import { fakeDesktop } from '../../fakes/desktop'
 import { fakeMac } from '../../fakes/mac/fakeMac'
 import { launchForTest, startApplication } from '../../support/application'
+import { hostOf } from '../../support/connect'
 import { openVineyard, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
+
+const TAKES_TIME_TO_LEAVE = `addEventListener('pagehide', event => {
+  globalThis.isLeaving = true
+  event.waitUntil(new Promise(resolve => setTimeout(resolve, 4000)))
+})`
 
 test('on a Mac the sign-in asks for the code until links come back by themselves', async () => {
   const mac = fakeMac()
@@ -31,10 +37,16 @@ test('on a Mac a link goes to the person’s own browser, and the application ou
   expect(desktop.opened()).toEqual(['https://nuvro.example/'])
 
   await app.page.getByRole('button', { name: 'Add a folder' }).first().waitFor()
+  // Without a listener, the test's own connection to the browser would let the window close.
+  hostOf(app.page).on('dialog', () => {})
+  await app.page.evaluate(TAKES_TIME_TO_LEAVE)
+  const closed = app.page.waitForEvent('close')
   app.pressKey('alt+F4')
-  await expect.poll(app.windows).toEqual([])
+  // Started again while the window still shows, it must not count on that one.
+  await expect.poll(() => app.page.evaluate('globalThis.isLeaving')).toBe(true)
   const second = launchForTest({ home: app.home, env })
   expect(await second.exited).toBe(0)
+  await closed
   await expect.poll(app.windows).toHaveLength(1)
   process.kill(holderOf(join(app.home, '.config/Nuvro/Browser'))!, 'SIGTERM')
   expect(await app.exited).toBe(0)
