@@ -3,8 +3,8 @@
  * uses too, `open` may hand a link to ours, where it is closed again. That browser's own program, started without our
  * profile, hands it to the person's, or becomes it.
  */
-import { findBrowser } from './browser/findBrowser'
 import { type Command, macScript, outputOf } from './command'
+import { ownBrowser } from './ownBrowser'
 
 const APPLICATION_FOR = `
 ObjC.import('AppKit')
@@ -20,7 +20,7 @@ function run([link, id]) {
  * With the application of that bundle id, else with the person's own choice. Earlier versions of macOS read no address that
  * holds signs such as a bar or a bracket, so they are asked about its beginning.
  */
-export async function macLinkOpener(link: string, id = '', program = findBrowser()): Promise<Command> {
+export async function macLinkOpener(link: string, id = '', program = ownBrowser()): Promise<Command> {
   const ordinary = { program: 'open', args: id ? ['-b', id, link] : [link] }
   if (!program || !/^https?:/.test(link)) return ordinary
   const application = await outputOf(macScript(APPLICATION_FOR, new URL(link).origin, id)).catch(() => '')

@@ -5,9 +5,10 @@
 import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { findBrowser, snapBehind } from './browser/findBrowser'
+import { snapBehind } from './browser/findBrowser'
 import { lockFile } from './fileLock'
 import { isPackaged } from './isPackaged'
+import { ownBrowser } from './ownBrowser'
 
 /** By app-data folder. A profile stays ours until the process ends, for as long as its lock is kept here. */
 const claimed = new Map<string, { folder: string; unlock: () => void }>()
@@ -31,7 +32,7 @@ export function profileFolder(userData: string): string {
 
 /** A browser from a snap has a folder of its own in the home. */
 function readableFolder(userData: string): string {
-  const browser = findBrowser()
+  const browser = ownBrowser(userData)
   const snap = browser && snapBehind(browser)
   return snap ? join(homedir(), 'snap', snap, 'common', userData) : userData
 }

@@ -8,6 +8,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { type Engine, launchEngine, type WindowLook } from './browser/engine'
 import { appendedSwitches } from './commandLine'
 import { isHiddenCopy } from './hiddenCopy'
+import { keepBrowser, ownBrowser } from './ownBrowser'
 import { getPath } from './paths'
 import { profileFolder } from './profileFolder'
 
@@ -44,6 +45,7 @@ export function whileStarting(prepare: () => Promise<unknown>): void {
 export async function startEngine(firstWindow?: WindowLook): Promise<void> {
   avoidUnusableTemp()
   const starting = launchEngine({
+    program: ownBrowser(),
     profileFolder: profileFolder(getPath('userData')),
     headless: isHiddenCopy(),
     hosted: process.env.TARQUEN_PLAIN_WINDOWS !== '1',
@@ -54,6 +56,7 @@ export async function startEngine(firstWindow?: WindowLook): Promise<void> {
   // The browser is on its way by the next turn.
   const ground = nextTurn().then(() => Promise.all(groundwork.map(prepare => prepare())))
   const running = await starting
+  keepBrowser()
   void running.closed.then(() => {
     if (engine === starting) engine = undefined
   })

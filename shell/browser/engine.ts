@@ -14,7 +14,6 @@ import {
   type WindowLook,
   type WindowRequest,
 } from './engineWindows'
-import { findBrowser } from './findBrowser'
 import { handOn, isForPerson } from './handOn'
 import { provideHostApp, seemsInstalled, startWithHost, withoutLauncherTools } from './hostApp'
 import { type HostTokens, hostAddress, hostedWindows, newHostTokens } from './hostedWindows'
@@ -33,6 +32,8 @@ const HEADLESS = ['--headless=new', '--screen-info={1920x1200}']
 export type { EngineWindow, WindowLook } from './engineWindows'
 
 export interface EngineOptions {
+  /** The browser. Nothing where the computer has none. */
+  program: string | undefined
   /** The browser's profile: window storage, caches, cookies. */
   profileFolder: string
   /** Pages load and paint, no window shows. */
@@ -81,9 +82,8 @@ export function launchEngine(options: EngineOptions): Promise<Engine> {
 
 /** With tokens the browser opens the first host by itself, sooner than it could be asked to. */
 async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engine> {
-  const program = findBrowser()
+  const { headless, profileFolder, program } = options
   if (!program) throw new Error('No Chromium, Chrome, Edge or Brave was found on this computer.')
-  const { headless, profileFolder } = options
   prepareProfile(profileFolder)
   await earlierBrowserGone(profileFolder)
   const switches = [

@@ -1,7 +1,8 @@
 /**
- * The Chromium-family browser on the person's machine. `TARQUEN_BROWSER_BIN` names one outright; otherwise the first
- * one found on PATH, then in the places where the systems install it. One from a snap comes last. This is plain
- * JavaScript and imports nothing of ours: `npm start` looks for the browser before it installs or builds anything.
+ * The Chromium-family browser on the person's machine. `TARQUEN_BROWSER_BIN` names one outright. Otherwise it is
+ * the one that has served before, or the first one found on PATH, then in the places where the systems install it. One
+ * from a snap comes last. This is plain JavaScript and imports nothing of ours: `npm start` looks for the browser before
+ * it installs or builds anything.
  */
 import { accessSync, closeSync, constants, openSync, readSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -31,6 +32,7 @@ const WINDOWS_PROGRAMS = [
  * @typedef {object} Machine
  * @property {NodeJS.ProcessEnv} env
  * @property {NodeJS.Platform} platform
+ * @property {string} earlier
  * @property {(file: string) => boolean} canRun
  * @property {(file: string) => string | undefined} snapOf
  */
@@ -43,11 +45,13 @@ const WINDOWS_PROGRAMS = [
 export function findBrowser({
   env = process.env,
   platform = process.platform,
+  earlier = '',
   canRun = isExecutable,
   snapOf = snapBehind,
 } = {}) {
   const named = env.TARQUEN_BROWSER_BIN?.trim()
   if (named) return named
+  if (earlier && canRun(earlier)) return earlier
   const all = places(env, platform)
   return (
     all.find(file => canRun(file) && !snapOf(file)) ??
