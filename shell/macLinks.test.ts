@@ -8,12 +8,13 @@ afterEach(() => void vi.unstubAllEnvs())
 
 const CHROME = '/Applications/Google Chrome.app'
 const OURS = `${CHROME}/Contents/MacOS/Google Chrome`
+const ANOTHER_INSTANCE = ['open', '-n', '-a', CHROME, '--args']
 const LINK = 'https://nuvro.example/sign-in'
 
 test.skipIf(process.platform === 'win32').each([
-  ['the browser that we drive too', LINK, CHROME, undefined, [OURS, LINK]],
+  ['the browser that we drive too', LINK, CHROME, undefined, [...ANOTHER_INSTANCE, LINK]],
   ['another browser', LINK, '/Applications/Google Chrome Canary.app', undefined, ['open', LINK]],
-  ['Chrome, which is asked for', LINK, CHROME, 'com.google.Chrome', [OURS, LINK]],
+  ['Chrome, which is asked for', LINK, CHROME, 'com.google.Chrome', [...ANOTHER_INSTANCE, LINK]],
   [
     'Chrome, which is not installed',
     LINK,

@@ -1,8 +1,9 @@
 /**
  * macOS knows an application by its name, whoever started it. While we draw our windows with the browser that the person
- * uses too, `open` may hand a link to ours, where it is closed again. That browser's own program, started without our
- * profile, hands it to the person's, or becomes it.
+ * uses too, `open` may hand a link to ours, where it is closed again. Another instance of that browser, started without
+ * our profile, takes it to the person's.
  */
+import { personsBrowser } from './browser/handOn'
 import { type Command, macScript, outputOf } from './command'
 import { ownBrowser } from './ownBrowser'
 
@@ -25,6 +26,6 @@ export async function macLinkOpener(link: string, id = '', program = ownBrowser(
   if (!program || !/^https?:/.test(link)) return ordinary
   const application = await outputOf(macScript(APPLICATION_FOR, new URL(link).origin, id)).catch(() => '')
   return application.trim() && program.startsWith(`${application.trim()}/`)
-    ? { program, args: [link] }
+    ? personsBrowser(program, link)
     : ordinary
 }

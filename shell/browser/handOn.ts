@@ -3,6 +3,7 @@
  * may reach ours instead of the person's own. The page was closed, and opens where it belongs.
  */
 import { spawn } from 'node:child_process'
+import type { Command } from '../command'
 import { HOST_ORIGIN } from './hostApp'
 
 /** A page of the internet, or a file that was opened with a double click. */
@@ -12,9 +13,19 @@ const isLink = (url: string) => /^(https?|file):/i.test(url)
 export const isForPerson = (url: string, isHosting: boolean): boolean =>
   isLink(url) || (isHosting && !url.startsWith(HOST_ORIGIN))
 
-/** Without a profile named, the program hands over to the person's running browser, or becomes it. */
-export function handOn(program: string, url: string): void {
-  spawn(program, isLink(url) ? [url] : [], { detached: true, stdio: 'ignore' })
+/**
+ * Without a profile named, another instance of the program hands over to the person's running browser, or becomes it. Then it
+ * has to be the system's child: as ours it could use the camera only where the terminal may.
+ */
+export function personsBrowser(program: string, ...links: string[]): Command {
+  const application = /^.+?\.app(?=\/)/.exec(program)?.[0]
+  if (!application) return { program, args: links }
+  return { program: 'open', args: ['-n', '-a', application, '--args', ...links] }
+}
+
+export function handOn(browser: string, url: string): void {
+  const { program, args } = personsBrowser(browser, ...(isLink(url) ? [url] : []))
+  spawn(program, args, { detached: true, stdio: 'ignore' })
     .on('error', () => {})
     .unref()
 }
