@@ -15,7 +15,7 @@
   const EDITING = /^mod\+((shift\+)?(arrow\w+|home|end|backspace|enter|v|z)|delete|insert|[acxy])$/
   const FORMATTING = /^mod\+[biu]$/
   const MAC_SYSTEM =
-    /^(mod\+((alt\+)?h|(shift\+)?[`~]|ctrl\+[ d])|alt\+(shift\+)?[^+]+|ctrl\+(shift\+)?[^+]+)$/
+    /^(mod\+((alt\+)?h|(shift\+)?[`~<>]|ctrl\+[ d])|alt\+(shift\+)?[^+]+|ctrl\+(shift\+)?[^+]+)$/
   /** These the browser leaves alone, and so does the shell. */
   const HARMLESS = /^(escape|alt\+f4|shift\+f10)$/
 
