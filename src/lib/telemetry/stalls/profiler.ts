@@ -1,6 +1,10 @@
 import type { Profiler } from 'node:inspector'
 
-const SAMPLING_INTERVAL_MS = 10
+/**
+ * The shortest freeze that is reported still gives ten samples. Each one wakes two threads, all day long: at 10 ms the
+ * sampling alone took as much of the processor as an idle main process may take.
+ */
+const SAMPLING_INTERVAL_MS = 25
 
 export interface CpuProfiler {
   start(): void
