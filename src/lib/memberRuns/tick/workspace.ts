@@ -25,10 +25,11 @@ export const inspectWorktree = async ({ git }: Tick, { worktree }: TickPlan): Pr
   worktree && inspectMemberOperateWorktree(git, placeOf(worktree))
 
 /** Removes it when this tick created it and nothing was produced there. */
-export async function releaseWorktree(tick: Tick, { worktree }: TickPlan): Promise<Cleanup | null> {
+export async function releaseWorktree(tick: Tick, { worktree, score }: TickPlan): Promise<Cleanup | null> {
   const { git, root, member } = tick
   if (!worktree?.created) return null
-  return tick.finishFirst(cleanupMemberOperateWorktree(git, { root, member, ...placeOf(worktree) }))
+  const request = { root, member, ...placeOf(worktree), isThrowAway: score !== null }
+  return tick.finishFirst(cleanupMemberOperateWorktree(git, request))
 }
 
 const placeOf = ({ path, branch, base_head }: IsolatedWorktree) => ({

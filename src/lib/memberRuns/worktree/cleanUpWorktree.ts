@@ -2,6 +2,7 @@ import { messageOf } from '../../base/errors'
 import type { Git } from '../../base/process/git'
 import { countCommits, failureText } from './gitFacts'
 import { type Inspection, inspectMemberOperateWorktree } from './inspectWorktree'
+import { isOperatorState } from './operatorState'
 import { inTurn, ownerOf } from './ownership'
 
 export interface CleanupRequest {
@@ -10,6 +11,8 @@ export interface CleanupRequest {
   branch: string
   baseHead: string
   member: string
+  /** A copy for one tick alone. What git ignores there, such as a build, is of no use to anybody. */
+  isThrowAway?: boolean
 }
 
 type Outcome =
@@ -24,7 +27,11 @@ export async function cleanupMemberOperateWorktree(git: Git, request: CleanupReq
   const { root, branch, member } = request
   const inspection = await inspectMemberOperateWorktree(git, request)
   if (!inspection.ok) return { removed: false, reason: 'inspection_failed', inspection }
-  if (inspection.produced || (await holdsLooseCommits(git, request)))
+  if (
+    inspection.produced ||
+    (await holdsLooseCommits(git, request)) ||
+    (await holdsIgnoredFiles(git, request))
+  )
     return { removed: false, reason: 'work_produced', inspection }
   if ((await ownerOf(git, root, branch)) !== member)
     return { removed: false, reason: 'not_owned', inspection }
@@ -37,6 +44,14 @@ export async function cleanupMemberOperateWorktree(git: Git, request: CleanupReq
 /** Commits made on a detached HEAD are on no branch, and would go with the worktree. */
 const holdsLooseCommits = async (git: Git, { worktreePath, baseHead }: CleanupRequest) =>
   (await countCommits(git, worktreePath, 'HEAD', '--not', baseHead, '--branches', '--remotes')) !== 0
+
+/** Git removes them without a word, and a letter in an ignored folder may be all that the run was for. */
+async function holdsIgnoredFiles(git: Git, { worktreePath, isThrowAway }: CleanupRequest): Promise<boolean> {
+  if (isThrowAway) return false
+  const list = ['ls-files', '--others', '--ignored', '--exclude-standard', '-z']
+  const { ok, stdout } = await git.runGit(worktreePath, list)
+  return !ok || stdout.split('\0').some(path => path && !isOperatorState(path))
+}
 
 async function remove(git: Git, { root, worktreePath, branch, baseHead }: CleanupRequest): Promise<Outcome> {
   const removal = await git.runGit(root, ['worktree', 'remove', '--', worktreePath])

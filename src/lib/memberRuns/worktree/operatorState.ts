@@ -8,6 +8,10 @@ import { projectPrefix } from './gitFacts'
 
 const OPERATOR_STATE_FILES = ['.nuvro/state/alpha-scout-spending-policy.json']
 
+/** A path as git has it: the project may lie deeper in its repository. */
+export const isOperatorState = (path: string): boolean =>
+  OPERATOR_STATE_FILES.some(file => `/${path}`.endsWith(`/${file}`))
+
 /** Stops at the first failure: a worker must not start with a missing or stale policy. */
 export async function syncOperatorStateFiles(
   git: Git,

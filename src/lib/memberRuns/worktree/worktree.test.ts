@@ -148,6 +148,13 @@ test.each<[string, (project: GitCheckout) => unknown]>([
 test.each<[string, (worktree: GitCheckout) => unknown]>([
   ['a new file', ({ write }) => write({ 'a.md': 'a' })],
   ['a commit', ({ commit }) => commit({ 'a.md': 'a' })],
+  [
+    'a file that git ignores',
+    ({ path, run, write }) => {
+      write({ '../ignored': 'a.md', 'a.md': 'a' })
+      run('config', 'core.excludesFile', join(path, '../ignored'))
+    },
+  ],
   ['a commit on no branch', ({ run, commit }) => [run('checkout', '--detach'), commit({ 'a.md': 'a' })]],
 ])('cleaning up keeps %s', async (_, work) => {
   const ada = await setUp().isolate()
