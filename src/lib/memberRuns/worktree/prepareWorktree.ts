@@ -5,7 +5,7 @@
 import { lstat, mkdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { messageOf } from '../../base/errors'
-import { realPathOf } from '../../base/files/fileProbes'
+import { pathExistsAsync, realPathOf } from '../../base/files/fileProbes'
 import { recordOf, textOf } from '../../base/json/fields'
 import type { Git } from '../../base/process/git'
 import { failureText, outermostCheckout, projectPrefix, refHead } from './gitFacts'
@@ -13,7 +13,12 @@ import type { IsolationFailureCode } from './isolationFailure'
 import { syncOperatorStateFiles } from './operatorState'
 import { inTurn, MEMBER_BRANCH_PREFIX, ownerKey, ownerOf, slugify } from './ownership'
 import { resolveBase, type WorktreeBase } from './resolveBase'
-import { isHalfCheckedOut, parseWorktreeList, rebaseHeldBranch, type WorktreeEntry } from './worktreeList'
+import {
+  isHalfCheckedOut,
+  parseWorktreeList,
+  rebaseHeldBranch,
+  type WorktreeEntry,
+} from './worktreeList'
 
 export interface WorktreeRequest {
   /** The shared checkout. */
@@ -68,8 +73,8 @@ export async function prepareMemberOperateWorktree(git: Git, request: WorktreeRe
   }
 
   const origin = { base: ref, base_head: head, base_source: source, remote, fetch, source_root: root }
-  const checkout = await inTurn(git, root, () => checkOut(git, { ...request, root }, ref)).catch(error =>
-    failure('worktree_add_failed', messageOf(error)),
+  const checkout = await inTurn(git, root, () => checkOut(git, { ...request, root }, ref)).catch(
+    error => failure('worktree_add_failed', messageOf(error)),
   )
   if (!checkout.ok) return { ...origin, ...checkout }
 
@@ -97,18 +102,23 @@ async function checkOut(
   { root, member, previous, fresh }: WorktreeRequest,
   baseRef: string,
 ): Promise<(Checkout & { ok: true }) | IsolationFailure> {
-  // Forgets worktrees whose folders have gone. Their branches are checked out anew below.
-  await git.runGit(root, ['worktree', 'prune'])
-  const entries = parseWorktreeList((await git.runGit(root, ['worktree', 'list', '--porcelain'])).stdout)
+  const listed = parseWorktreeList((await git.runGit(root, ['worktree', 'list', '--porcelain'])).stdout)
   const own = (await git.runGit(root, ['rev-parse', '--show-toplevel'])).stdout || root
   // Of a submodule git lists its store, which lies in the repository around it.
   const around = await outermostCheckout(git, root)
-  const primary = around ? own : (entries[0]?.path ?? own)
+  const primary = around ? own : (listed[0]?.path ?? own)
   const name = fresh ? withTime(slugify(member)) : slugify(member)
   const branch = MEMBER_BRANCH_PREFIX + name
   const isOwned = (await ownerOf(git, root, branch)) === member
   const ready = { ok: true, branch, primary_root: primary } as const
+  const usual = join(
+    dirname(around ?? primary),
+    '.agent-worktrees',
+    basename(primary),
+    fresh ? name : `${name}-operate`,
+  )
 
+  const entries = isOwned ? await withoutLost(git, root, listed, { branch, usual }) : listed
   const saved = fresh ? undefined : await savedCheckout(entries, branch, previous)
   if (saved) {
     const [real, ...shared] = await Promise.all([saved.path, root, primary].map(realPathOf))
@@ -120,12 +130,6 @@ async function checkOut(
     await git.runGit(root, ['worktree', 'remove', '--force', '--force', '--', saved.path])
   }
 
-  const usual = join(
-    dirname(around ?? primary),
-    '.agent-worktrees',
-    basename(primary),
-    fresh ? name : `${name}-operate`,
-  )
   // The git that was adding a half checkout may still run, and clears its folder when it fails.
   const path = saved || (await lstat(usual).catch(() => null)) ? withTime(usual) : usual
   const isResumed = await hasBranch(git, root, branch)
@@ -138,6 +142,25 @@ async function checkOut(
   if (!added.ok)
     return { ...failure('worktree_add_failed', failureText(added, 'worktree add')), path, branch }
   return { ...ready, path, created: true, reused: false, ...(isResumed && { resumed_branch: true }) }
+}
+
+/**
+ * Git keeps a branch for a checkout whose folder has gone, until it is told to forget it. Only the member's own are
+ * forgotten: another may lie on a disk that isn't connected now, and would lose its place and all that is staged there.
+ */
+async function withoutLost(
+  git: Git,
+  root: string,
+  entries: WorktreeEntry[],
+  { branch, usual }: { branch: string; usual: string },
+): Promise<WorktreeEntry[]> {
+  const left: WorktreeEntry[] = []
+  for (const entry of entries) {
+    const isOwn = entry.branch === branch || entry.path === usual
+    if (!isOwn || (await pathExistsAsync(entry.path))) left.push(entry)
+    else await git.runGit(root, ['worktree', 'remove', '--force', '--force', '--', entry.path])
+  }
+  return left
 }
 
 async function savedCheckout(entries: WorktreeEntry[], branch: string, previous: unknown) {

@@ -1,4 +1,12 @@
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs'
+import {
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { type GitCheckout, gitProject } from '../../../../test/support/gitProject'
@@ -83,7 +91,7 @@ test('members who start together are cut from the fresh remote branch, also whil
 })
 
 test('work is resumed: as it lies, in the middle of a rebase, and after its folder was lost', async () => {
-  const { project, isolate } = setUp()
+  const { home, project, checkoutAt, isolate } = setUp()
   const ada = await isolate()
   ada.commit({ 'README.md': 'Roses\n' })
   const reused = { path: ada.path, created: false, reused: true }
@@ -94,8 +102,16 @@ test('work is resumed: as it lies, in the middle of a rebase, and after its fold
   expect((await isolate()).isolation).toMatchObject(reused)
 
   rmSync(ada.path, { recursive: true })
+  // The person's own checkout lies on a disk that isn't connected.
+  project.run('worktree', 'add', '../disk')
+  const disk = checkoutAt(join(home, 'disk'))
+  disk.write({ 'mine.md': 'mine' })
+  disk.run('add', '-A')
+  renameSync(disk.path, join(home, 'away'))
   expect((await isolate()).isolation).toMatchObject({ path: ada.path, created: true, resumed_branch: true })
   expect(readFileSync(join(ada.path, 'README.md'), 'utf8')).toBe('Roses\n')
+  renameSync(join(home, 'away'), disk.path)
+  expect(disk.run('status', '--short')).toBe('A  mine.md')
 })
 
 test('a checkout in which git was killed is made anew instead of being resumed', async () => {

@@ -24,7 +24,9 @@ export async function cleanupGeneratedWorktree(run: StepRun, path: string | null
     ...(await run.command(['git', '-C', backendRootOf(run), 'worktree', ...args], timeoutMs)),
   })
   const remove = await git('cleanup-worktree-remove', ['remove', '--force', path], 180_000)
-  const records = remove.ok ? [remove, await git('cleanup-worktree-prune', ['prune'], 60_000)] : [remove]
+  // A checkout of the person's may lie on a disk that isn't connected now. Git forgets those after the same time.
+  const prune = () => git('cleanup-worktree-prune', ['prune', '--expire=3.months.ago'], 60_000)
+  const records = remove.ok ? [remove, await prune()] : [remove]
   return {
     attempted: true,
     removed: records.every(({ ok }) => ok),
