@@ -14,6 +14,7 @@ import { syncOperatorStateFiles } from './operatorState'
 import { inTurn, MEMBER_BRANCH_PREFIX, ownerKey, ownerOf, slugify } from './ownership'
 import { resolveBase, type WorktreeBase } from './resolveBase'
 import {
+  isCheckedOut,
   isHalfCheckedOut,
   parseWorktreeList,
   rebaseHeldBranch,
@@ -139,7 +140,8 @@ async function checkOut(
   const added = isResumed
     ? await git.runGit(root, ['worktree', 'add', path, branch])
     : await addOnNewBranch(git, root, { member, branch, path, baseRef })
-  if (!added.ok)
+  // Git also answers for the repository's hook, which runs when the checkout is there.
+  if (!added.ok && !(await isCheckedOut(path)))
     return { ...failure('worktree_add_failed', failureText(added, 'worktree add')), path, branch }
   return { ...ready, path, created: true, reused: false, ...(isResumed && { resumed_branch: true }) }
 }

@@ -6,6 +6,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -112,6 +113,12 @@ test('work is resumed: as it lies, in the middle of a rebase, and after its fold
   expect(readFileSync(join(ada.path, 'README.md'), 'utf8')).toBe('Roses\n')
   renameSync(join(home, 'away'), disk.path)
   expect(disk.run('status', '--short')).toBe('A  mine.md')
+})
+
+test('a hook of the repository that fails after the checkout costs no run', async () => {
+  const { root, isolate } = setUp()
+  writeFileSync(join(root, '.git/hooks/post-checkout'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
+  expect((await isolate()).isolation).toMatchObject({ created: true })
 })
 
 test('a checkout in which git was killed is made anew instead of being resumed', async () => {

@@ -32,9 +32,16 @@ export async function rebaseHeldBranch(worktreePath: string): Promise<string | n
 
 /** Git locks a worktree while it adds it, and writes the index when the last file is there. */
 export async function isHalfCheckedOut(worktreePath: string): Promise<boolean> {
-  const gitFolder = await gitFolderOf(worktreePath)
-  const names = gitFolder ? await readdir(gitFolder).catch((): string[] => []) : []
+  const names = await gitFilesOf(worktreePath)
   return names.includes('locked') && !names.includes('index')
+}
+
+export const isCheckedOut = async (worktreePath: string): Promise<boolean> =>
+  (await gitFilesOf(worktreePath)).includes('index')
+
+async function gitFilesOf(worktreePath: string): Promise<string[]> {
+  const gitFolder = await gitFolderOf(worktreePath)
+  return gitFolder ? readdir(gitFolder).catch(() => []) : []
 }
 
 async function gitFolderOf(worktreePath: string): Promise<string | undefined> {
