@@ -10,6 +10,8 @@ export interface BootPromptFacts {
   cwd?: string | null
   /** The shared checkout. */
   sourceRoot: string
+  /** What the project has that the member's branch lacks. */
+  newer?: { head: string; count: number } | null
   goalTitle?: string
   nextStep?: string
   selectedTarget?: string
@@ -50,10 +52,12 @@ const handoffLines = ({ from, ask }: HandoffRequest): Lines => [
   `Do it inside your own scope and verify it. Your final summary goes back to ${from}'s chat, so end it with the plain answer or result they need. If the work is not yours, say so and name its owner.`,
 ]
 
-const workspaceLines = ({ cwd, sourceRoot, scoreGated }: BootPromptFacts): Lines => [
+const workspaceLines = ({ cwd, sourceRoot, newer, scoreGated }: BootPromptFacts): Lines => [
   cwd && cwd !== sourceRoot
     ? `Your writeable workspace is the isolated checkout at ${cwd}: make every file edit inside it and nowhere else.`
     : 'A fresh isolated checkout of the project is cut before the real run starts; every file edit goes there.',
+  newer &&
+    `The project has ${pluralize(newer.count, 'commit')} that your branch lacks. Before you edit, run \`git merge ${newer.head}\` in your checkout, and where the two meet keep what each side meant.`,
   `Never edit, commit, stash or clean files inside ${sourceRoot}: it can hold unrelated uncommitted work. A check that calls the source checkout dirty describes pre-existing state that is not your task.`,
   !scoreGated &&
     `Run nuvro commands against the source project so that task truth and member state land canonically: ${atSource(sourceRoot, 'nuvro ...')}`,

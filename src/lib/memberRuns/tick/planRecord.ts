@@ -28,12 +28,13 @@ export function bootPromptOf(
   inspection?: Inspection | null,
   learning: string[] = [],
 ) {
-  const { goal, selection, score } = plan
+  const { goal, selection, score, worktree } = plan
   const next = { goalTitle: goal.goalTitle, target: selection.target, inspection }
   return composeBootPrompt({
     ...goalFacts(tick, plan),
-    cwd: plan.worktree?.project_path,
+    cwd: worktree?.project_path,
     sourceRoot: tick.root,
+    newer: worktree?.newer_commits ? { head: worktree.base_head, count: worktree.newer_commits } : null,
     keepWorking: tick.options.keepWorking && !score,
     wallSeconds: tick.options.maxWallSeconds,
     scoreGated: score !== null,

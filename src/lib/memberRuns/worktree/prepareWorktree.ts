@@ -8,6 +8,7 @@ import { messageOf } from '../../base/errors'
 import { pathExistsAsync, realPathOf } from '../../base/files/fileProbes'
 import { recordOf, textOf } from '../../base/json/fields'
 import type { Git } from '../../base/process/git'
+import { catchUp } from './catchUp'
 import { failureText, outermostCheckout, projectPrefix, refHead } from './gitFacts'
 import type { IsolationFailureCode } from './isolationFailure'
 import { syncOperatorStateFiles } from './operatorState'
@@ -45,6 +46,8 @@ export interface IsolatedWorktree {
   created: boolean
   reused: boolean
   resumed_branch?: true
+  /** Of the base, which the member's branch still lacks. */
+  newer_commits: number
   primary_root: string
   source_root: string
   operator_state_synced: string[]
@@ -74,7 +77,7 @@ export async function prepareMemberOperateWorktree(git: Git, request: WorktreeRe
   }
 
   const origin = { base: ref, base_head: head, base_source: source, remote, fetch, source_root: root }
-  const checkout = await inTurn(git, root, () => checkOut(git, { ...request, root }, ref)).catch(
+  const checkout = await inTurn(git, root, () => checkOut(git, { ...request, root }, { ref, head })).catch(
     error => failure('worktree_add_failed', messageOf(error)),
   )
   if (!checkout.ok) return { ...origin, ...checkout }
@@ -95,13 +98,13 @@ export async function prepareMemberOperateWorktree(git: Git, request: WorktreeRe
 
 type Checkout = Pick<
   IsolatedWorktree,
-  'path' | 'branch' | 'created' | 'reused' | 'resumed_branch' | 'primary_root'
+  'path' | 'branch' | 'created' | 'reused' | 'resumed_branch' | 'newer_commits' | 'primary_root'
 >
 
 async function checkOut(
   git: Git,
   { root, member, previous, fresh }: WorktreeRequest,
-  baseRef: string,
+  base: { ref: string; head: string },
 ): Promise<(Checkout & { ok: true }) | IsolationFailure> {
   const listed = parseWorktreeList((await git.runGit(root, ['worktree', 'list', '--porcelain'])).stdout)
   const own = (await git.runGit(root, ['rev-parse', '--show-toplevel'])).stdout || root
@@ -125,8 +128,10 @@ async function checkOut(
     const [real, ...shared] = await Promise.all([saved.path, root, primary].map(realPathOf))
     if (saved.branch !== branch || !isOwned || shared.some(path => path === real))
       return failure('worktree_not_owned', 'refusing to reuse a checkout not owned by this member runtime')
-    if (!(await isHalfCheckedOut(saved.path)))
-      return { ...ready, path: saved.path, created: false, reused: true }
+    if (!(await isHalfCheckedOut(saved.path))) {
+      const newer_commits = await catchUp(git, saved.path, branch, base.head)
+      return { ...ready, path: saved.path, created: false, reused: true, newer_commits }
+    }
     // No engine has worked there, and one that did would commit the missing files as deleted.
     await git.runGit(root, ['worktree', 'remove', '--force', '--force', '--', saved.path])
   }
@@ -139,11 +144,13 @@ async function checkOut(
 
   const added = isResumed
     ? await git.runGit(root, ['worktree', 'add', path, branch])
-    : await addOnNewBranch(git, root, { member, branch, path, baseRef })
+    : await addOnNewBranch(git, root, { member, branch, path, baseRef: base.ref })
   // Git also answers for the repository's hook, which runs when the checkout is there.
   if (!added.ok && !(await isCheckedOut(path)))
     return { ...failure('worktree_add_failed', failureText(added, 'worktree add')), path, branch }
-  return { ...ready, path, created: true, reused: false, ...(isResumed && { resumed_branch: true }) }
+  const created = { ...ready, path, created: true, reused: false }
+  if (!isResumed) return { ...created, newer_commits: 0 }
+  return { ...created, resumed_branch: true, newer_commits: await catchUp(git, path, branch, base.head) }
 }
 
 /**

@@ -115,6 +115,25 @@ test('work is resumed: as it lies, in the middle of a rebase, and after its fold
   expect(disk.run('status', '--short')).toBe('A  mine.md')
 })
 
+test('a branch whose work has landed follows the project, and one with work of its own is not moved', async () => {
+  const { project, isolate } = setUp()
+  const ada = await isolate()
+  ada.commit({ 'beds.md': 'Roses\n' })
+  project.run('merge', BRANCH)
+  project.commit({ 'beds.md': 'Roses and tulips\n' })
+  // What lies there unfinished stays.
+  ada.write({ 'draft.md': 'draft' })
+  expect((await isolate()).isolation).toMatchObject({ reused: true, newer_commits: 0 })
+  expect(readFileSync(join(ada.path, 'beds.md'), 'utf8')).toBe('Roses and tulips\n')
+  expect(await ada.inspect()).toMatchObject({ dirty: ['?? draft.md'] })
+
+  ada.commit({ 'draft.md': 'done' })
+  const head = ada.run('rev-parse', 'HEAD')
+  project.commit({ 'beds.md': 'Tulips\n' })
+  expect((await isolate()).isolation).toMatchObject({ newer_commits: 1 })
+  expect(ada.run('rev-parse', 'HEAD')).toBe(head)
+})
+
 test('a hook of the repository that fails after the checkout costs no run', async () => {
   const { root, isolate } = setUp()
   writeFileSync(join(root, '.git/hooks/post-checkout'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
