@@ -57,7 +57,7 @@ test('the Commander files work once, reports back, starts the loop, and remember
   await tell('run for 90 minutes')
   await allow()
   await told(/duration loop started for 60 minutes/)
-  await tell('duration stop')
+  await tell('stop')
   await told(/duration loop stopped/)
   await page.getByRole('log').getByText('Proof', { exact: true }).last().click()
   await told(/Stop receipt: nuvro\/runs\/team-hub-loop-duration-stop-/)

@@ -37,10 +37,12 @@ export interface ChildWorkerNeeds {
   log: CommanderLog
 }
 
+export type ChildWorkers = ReturnType<typeof createChildWorkers>
+
 export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNeeds) {
   const isRunning = (threadId: string) => chats.state.getState().runningThreads.has(threadId)
-  /** The chats of children whose end this page tells. */
-  const watched = new Set<string>()
+  /** The chats of children whose end this page tells, with their projects. */
+  const watched = new Map<string, string>()
 
   /** Settles once the engine has the turn, long before its end. */
   async function start(
@@ -73,7 +75,7 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
         followUp: (boundary, answer) => followUp(project, work, boundary, answer),
       },
     )
-    watched.add(threadId)
+    watched.set(threadId, project.id)
     await begin(project, work, words, {
       onBackgroundStart(turn) {
         void log.changeSupervisor(project, afterStart(known(), child, words, Date.now()))
@@ -81,6 +83,13 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
       },
       onBackgroundResult: onCommanderWorkerResult,
     })
+  }
+
+  /** Those of this page, with their side work. Each then reports as stopped. */
+  function stop(projectId: string): void {
+    for (const [child, ofProject] of watched)
+      for (const threadId of ofProject === projectId ? [child, sidecarOf(child)] : [])
+        if (isRunning(threadId)) chats.stopThread(threadId)
   }
 
   /** A reload or a quit ends a child's turn, and takes with it the page that would have told. */
@@ -91,7 +100,7 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
       if (!threadId || watched.has(threadId)) continue
       const held = await bridge.getChatWindowState({ threadId }).catch(() => undefined)
       if (!held?.editable || watched.has(threadId)) continue
-      watched.add(threadId)
+      watched.set(threadId, project.id)
       const boundary = evaluateCommanderSupervisorBoundary({ body: LOST, status: 'stopped' })
       log.add(project.id, 'assistant', LOST, { ...meta, ...reportMeta(boundary) })
       await log.changeSupervisor(
@@ -144,7 +153,7 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
     answer: string,
   ) {
     const { taskId, taskRef, taskTitle } = work
-    const threadId = `${work.threadId}_sidecar`
+    const threadId = sidecarOf(work.threadId)
     if (!sidecar || isRunning(threadId)) return
     if (decision === 'wait') {
       const note = `Supervisor decision: wait\n${sidecar}`
@@ -172,5 +181,7 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
     log.add(project.id, 'assistant', told, { threadId })
   }
 
-  return { start, reportLost }
+  return { start, stop, reportLost }
 }
+
+const sidecarOf = (threadId: string) => `${threadId}_sidecar`

@@ -30,6 +30,10 @@ function commanderAtWork(stored: Record<string, string> = {}) {
     runTeamHubLoopOnce: done(),
     runTeamHubLoopCadence: done(),
     startTeamHubLoopDuration: done(),
+    stopTeamHubLoopDuration: vi.fn(async () => {
+      const { length } = requests.startTeamHubLoopDuration.mock.calls
+      return { ok: true, found: length > 0, stopped: length > 0 }
+    }),
     unloadTeamHubLaunchAgent: done(),
   }
   const chats = createChats(usual)
@@ -112,6 +116,17 @@ test('a typed "next" lifts every hold, and nobody waits for an answer any more',
   expect(filed()).toMatchObject({ nextDecision: 'next', activeChild: { state: 'stopped' } })
   await say('translate the docs to French')
   expect(delegateTask).toHaveBeenCalledTimes(2)
+})
+
+test('a typed "stop" ends the work that runs, and the loop that was to run until then', async () => {
+  const { say, turn, last, main, stopTeamHubLoopDuration } = commanderAtWork()
+  await say('fix the login page')
+  await turn(0)
+  await say('run until I say stop')
+  await say('stop')
+  expect(last()).toContain('duration loop stopped')
+  expect(stopTeamHubLoopDuration).toHaveBeenCalledWith('/p')
+  await expect.poll(() => main.turns[0]?.stoppedBy).toBeDefined()
 })
 
 test('a child whose engine breaks off is not taken at its word', async () => {

@@ -67,6 +67,7 @@ export function createCommander({
 }: CommanderNeeds) {
   const log = createCommanderLog({ bridge, storage })
   const workers = createChildWorkers({ bridge, chats, panel, log })
+  const controlNeeds = { bridge, log, workers }
   const openLines = createOpenLines({ locks })
   /** How many lines of each project still wait for their answer. */
   const unanswered = createStore<Record<string, number>>(() => ({}))
@@ -97,7 +98,7 @@ export function createCommander({
       await openLines.keepUntil(project.id, { text, selection }, async () => {
         await catchUp(project)
         const reply =
-          (await controlFor(text, project, bridge, log)?.()) ||
+          (await controlFor(text, project, controlNeeds)?.()) ||
           (mayBeGmRoute(text) && (await followGmRoute(project.id, text))) ||
           (await operate(text, project, selection, asker))
         if (reply) log.add(project.id, 'assistant', reply)
@@ -184,7 +185,7 @@ export function createCommander({
 
   /** Whoever has other uses for a line still leaves these to the Commander. */
   const isControl = (text: string, project: CommanderProject) =>
-    Boolean(controlFor(text, project, bridge, log)) || mayBeGmRoute(text)
+    Boolean(controlFor(text, project, controlNeeds)) || mayBeGmRoute(text)
 
   return { log, unanswered, send, sendAgain, isAnswer, isControl, catchUp }
 }

@@ -13,16 +13,22 @@ import * as scheduler from '../../../lib/teamHub/commander/controls/schedulerRec
 import { afterControl } from '../../../lib/teamHub/commander/supervisor/record'
 import type { AutonomyPolicyScope } from '../../../types'
 import { confirmAutonomy } from '../../security/confirmAutonomy'
+import type { ChildWorkers } from './childWorker'
 import type { CommanderLog, CommanderProject } from './commanderLog'
 
 type Control = () => Promise<string>
+
+export interface ControlNeeds {
+  bridge: Bridge
+  log: CommanderLog
+  workers: Pick<ChildWorkers, 'stop'>
+}
 
 /** Nothing for a line that is no control. */
 export function controlFor(
   text: string,
   project: CommanderProject,
-  bridge: Bridge,
-  log: CommanderLog,
+  { bridge, log, workers }: ControlNeeds,
 ): Control | undefined {
   const projectPath = project.path ?? ''
   const allowed = async (scope: AutonomyPolicyScope) => ({
@@ -55,6 +61,12 @@ export function controlFor(
     const { decision } = control
     const known = log.supervisorOf(project.id)
     if (known) await log.changeSupervisor(project, afterControl(known, decision))
+    if (decision === 'stop') {
+      workers.stop(project.id)
+      // Whoever let the loop run until they say stop means that, too.
+      const run = projectPath && (await ask(() => bridge.stopTeamHubLoopDuration(projectPath)))
+      if (run && (!run.ok || ('stopped' in run && run.stopped))) return durationStopReceipt(run)
+    }
     const heartbeat = decision === 'next' ? await ask(() => beat(control)) : undefined
     return supervisorControlReceipt(log.supervisorOf(project.id), decision, heartbeat)
   }

@@ -27,6 +27,7 @@ const FORMS: [RegExp, (word: string) => Partial<SupervisorControl>][] = [
     whole('(?:please )?(next|wait|ask|stop)'),
     decision => ({ decision: decision as SupervisorDecision, execute: false }),
   ],
+  [whole('(?:please )?stop (?:it|this|that|working)'), () => ({ decision: 'stop', execute: false })],
   [
     run('for (\\d+|one|two|three|five|ten) ?(?:m|mins?|minutes?)'),
     count => ({ ticks: 0, minutes: upTo(60, count) }),
