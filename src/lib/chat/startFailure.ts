@@ -48,7 +48,8 @@ const DID_NOT_LAUNCH = 'the work did not launch'
 const START_CASES = [
   {
     code: 'app_part_missing',
-    when: /member-operate|cannot find module|module_not_found/i,
+    // The receipts of runs have longer names.
+    when: /member-operate(?!-)|cannot find module|module_not_found/i,
     what: 'part of Nuvro is missing',
     fix: UPDATE,
   },

@@ -73,7 +73,9 @@ test('a teammate dreams, keeps working within its limit, and is taken over by it
     return heard
   }, ada)
   expect(firstEvent).toMatchObject({ line: 'ada started working.', keepWorking: true })
-  await reads('Done. Changed ada.md in 1 saved change.')
+  await reads(
+    'Done. Changed ada.md in 1 saved change. Merge codex/member-operate/ada to have it in the project.',
+  )
   await expect
     .poll(() => app.telemetry('member_always_on_run_ended').length, { timeout: 60_000 })
     .toBeGreaterThan(1)

@@ -15,6 +15,10 @@ const TOLD_BY_GIT: [error: RegExp, why: string][] = [
   [/dubious ownership/i, 'This folder belongs to another user of the computer, so git does not work in it'],
   [/no space left|ENOSPC/i, 'The disk is full'],
   [
+    /'refs\/heads\/codex' exists/,
+    'Teammates’ branches begin with “codex/”, which git can’t have beside your branch “codex”. Rename that one',
+  ],
+  [
     /permission denied|read-only file system|EACCES|EPERM|EROFS/i,
     'Teammates work in a folder beside the project, and you may not write there',
   ],
@@ -29,14 +33,37 @@ const BY_CODE: Record<IsolationFailureCode, string> = {
   operator_policy_sync_failed: 'The spending rules could not be copied into this teammate’s checkout',
 }
 
+/** What the person can do, where the answer isn't in the words themselves. */
+const WAYS_OUT: Partial<Record<IsolationFailureCode, string>> = {
+  not_a_git_repo: 'Ask in a chat here to make it one and to commit what there is.',
+  no_base_ref: 'Ask in a chat here to commit what there is.',
+}
+
 const REASON = 'worktree_isolation_failed:'
 
 export const isolationFailureReason = (code: IsolationFailureCode) => `${REASON}${code}` as const
 
-/** Empty for a receipt of any other end. */
-export function whyNotIsolated({ reason, error }: { reason?: unknown; error?: unknown }): string {
-  const [start, code = ''] = textOf(reason).split(REASON)
-  if (start || !code) return ''
-  const told = TOLD_BY_GIT.find(([words]) => words.test(textOf(error)))?.[1]
-  return told ?? BY_CODE[code as IsolationFailureCode] ?? BY_CODE.worktree_add_failed
+interface IsolationReceipt {
+  reason?: unknown
+  error?: unknown
 }
+
+/** Empty for a receipt of any other end. */
+export function whyNotIsolated(receipt: IsolationReceipt): string {
+  const code = codeIn(receipt)
+  return code && (toldByGit(receipt) ?? BY_CODE[code] ?? BY_CODE.worktree_add_failed)
+}
+
+/** A sentence; empty when there is none to add. */
+export function howToIsolate(receipt: IsolationReceipt): string {
+  const code = codeIn(receipt)
+  return (code && !toldByGit(receipt) && WAYS_OUT[code]) || ''
+}
+
+function codeIn({ reason }: IsolationReceipt): IsolationFailureCode | '' {
+  const [start, code = ''] = textOf(reason).split(REASON)
+  return start ? '' : (code as IsolationFailureCode)
+}
+
+const toldByGit = ({ error }: IsolationReceipt) =>
+  TOLD_BY_GIT.find(([words]) => words.test(textOf(error)))?.[1]

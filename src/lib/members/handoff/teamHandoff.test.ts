@@ -282,7 +282,7 @@ test('a handoff that went with the application is told to its asker at the next 
   for (let start = 0; start < 2; start++)
     await createLostHandoffs({ postResult, startedAt: Date.now() })(root)
   expect(await desks.texts()).toEqual([
-    'bob could not finish your handoff. Stopped when the app closed. Nothing was saved from this run.',
+    'bob could not finish your handoff. Stopped when the app closed. What was done until then is kept.',
   ])
 })
 

@@ -109,7 +109,7 @@ test('a run that the person or a crash cut off says so', async () => {
   expect(await startApplication().settleOrphans(desk)).toBe(1)
   expect(await texts()).toEqual([
     'Stopped. You turned off work continuously.',
-    'Stopped when the app closed. Nothing was saved from this run.',
+    'Stopped when the app closed. What was done until then is kept.',
   ])
   expect(await last()).toMatchObject({ pending: false, toolCalls: [], meta: { final: true } })
 })

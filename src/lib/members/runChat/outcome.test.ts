@@ -4,19 +4,24 @@ import { memberRunFinalOutcome, type RunEnd } from './outcome'
 
 const ended = (end: Partial<RunEnd>) => memberRunFinalOutcome({ code: 0, durationMs: 5000, ...end })
 const commit = (kind: string, ...real_paths: string[]) => ({ kind, real_paths })
+const SAVED = { commits: [commit('real', 'a')] }
 const NOTHING = 'Nothing changed this run, because'
 
 test.each<[Partial<RunEnd>, string]>([
   [{ stoppedByPerson: true, receipt: { useful_change: true } }, 'Stopped. You turned off work continuously.'],
-  [{ signal: 'SIGKILL', durationMs: 5 }, 'Stopped before finishing. Nothing was saved from this run.'],
+  [{ signal: 'SIGKILL', durationMs: 5 }, 'Stopped before finishing. What was done until then is kept.'],
   [{ durationMs: 300 }, 'Failed to start. Nothing changed.'],
   [
     { code: 1, errorLine: 'TypeError: x at /a/b.js:1:2' },
-    'Failed before it could report back. Nothing changed.',
+    'Failed before it could report back. What was done until then is kept.',
   ],
   [
     { code: null, errorLine: 'The valve is shut.', errorFix: 'Open it.' },
     'Failed before it could report back: the valve is shut. Open it.',
+  ],
+  [
+    { code: 1, errorLine: "ENOSPC: no space left on device, open '/p/nuvro/runs/member-operate-ada-1.json'" },
+    'Failed before it could report back: the disk is full. Free up disk space.',
   ],
   [{}, `${NOTHING} it ended without reporting any work.`],
 ])('a run ends: %j', (end, text) => {
@@ -47,6 +52,21 @@ test.each([
     { ok: false, keep_working: true, agent: { engine: 'claude', error: 'usage limit' } },
     'Out of usage',
     'Claude is out of usage. Nothing changed. The next check can use Nuvro Fast.',
+  ],
+  [
+    { ok: false, agent: { engine: 'claude', error: 'usage limit' }, run_progress: SAVED },
+    'Out of usage',
+    'Claude is out of usage. Changed a in 1 saved change. It can try again after the limit resets.',
+  ],
+  [
+    {
+      ok: false,
+      reason: 'API Error: 529',
+      run_progress: SAVED,
+      execution_worktree: { branch: 'codex/member-operate/ada' },
+    },
+    'Failed',
+    'Failed: API Error: 529. Changed a in 1 saved change. Merge codex/member-operate/ada to have it in the project.',
   ],
   [
     { ok: false, status: 'timed_out' },
@@ -82,9 +102,19 @@ test.each([
     'Failed: teammates work in a folder beside the project, and you may not write there. Nothing changed.',
   ],
   [
+    {
+      ok: false,
+      reason: 'worktree_isolation_failed:worktree_add_failed',
+      error:
+        "fatal: cannot lock ref 'refs/heads/codex/member-operate/ada': 'refs/heads/codex' exists; cannot create it",
+    },
+    'Failed',
+    'Failed: teammates’ branches begin with “codex/”, which git can’t have beside your branch “codex”. Rename that one. Nothing changed.',
+  ],
+  [
     { ok: false, reason: 'worktree_isolation_failed:not_a_git_repo' },
     'Failed',
-    'Failed: teammates keep their work with git, and this folder is no git repository yet. Nothing changed.',
+    'Failed: teammates keep their work with git, and this folder is no git repository yet. Nothing changed. Ask in a chat here to make it one and to commit what there is.',
   ],
   [
     {

@@ -14,7 +14,7 @@ import {
   receiptWaitReason,
   waitsOnPerson,
 } from '../../memberRuns/story/waitReason'
-import { whyNotIsolated } from '../../memberRuns/worktree/isolationFailure'
+import { howToIsolate, whyNotIsolated } from '../../memberRuns/worktree/isolationFailure'
 import { engineLabel, modelSelectionOutcome, rejectedMemberModel, usageLimitHit } from '../brain/engineHolds'
 import { MEMBER_RUN_OUTCOME_LABELS } from '../workCard/labels'
 import { whyOnCredits } from './creditFallback'
@@ -91,16 +91,19 @@ const outcome = (
   details?: Partial<MemberRunOutcome>,
 ): MemberRunOutcome => ({ status, statusLabel: MEMBER_RUN_OUTCOME_LABELS[status], text, ...details })
 
+/** Of a run that can't tell what it did. Its teammate's checkout is left as it was. */
+const KEPT = 'What was done until then is kept.'
+
 const nothingChanged = (why: string) => `Nothing changed this run, because ${why}.`
 
 function exitOutcome({ code, signal, durationMs, errorLine = '', errorFix }: RunEnd): MemberRunOutcome {
-  if (signal) return outcome('stopped', 'Stopped before finishing. Nothing was saved from this run.')
+  if (signal) return outcome('stopped', `Stopped before finishing. ${KEPT}`)
   const failedToStart = durationMs < INSTANT_EXIT_MS
   if (!failedToStart && code === 0)
     return outcome('nothing', nothingChanged('it ended without reporting any work'))
   const { what, fix, generic } = plainStartFailure(errorLine)
   const lead = failedToStart ? 'Failed to start' : 'Failed before it could report back'
-  const text = `${generic ? lead : `${lead}: ${what}`}. ${fix || errorFix || 'Nothing changed.'}`
+  const text = `${generic ? lead : `${lead}: ${what}`}. ${fix || errorFix || (failedToStart ? 'Nothing changed.' : KEPT)}`
   return outcome('failed', text, { failedToStart, failureReason: errorLine.slice(0, 200) })
 }
 
@@ -156,15 +159,15 @@ function waiting(receipt: Fields): MemberRunOutcome {
   })
 }
 
-function outOfUsage({ agent, keep_working }: Fields): MemberRunOutcome {
+function outOfUsage(receipt: Fields): MemberRunOutcome {
+  const { agent, keep_working } = receipt
   const { engine, model } = recordOf(agent)
   const next =
     keep_working === true && engine !== 'nuvro'
       ? 'The next check can use Nuvro Fast.'
       : 'It can try again after the limit resets.'
-  return outcome('failed', `${engineLabel(engine, model)} is out of usage. Nothing changed. ${next}`, {
-    statusLabel: 'Out of usage',
-  })
+  const text = `${engineLabel(engine, model)} is out of usage. ${changeUntilThen(receipt)} ${next}`
+  return outcome('failed', text, { statusLabel: 'Out of usage' })
 }
 
 function failed(receipt: Fields, lastResort: string): MemberRunOutcome {
@@ -185,14 +188,23 @@ function failed(receipt: Fields, lastResort: string): MemberRunOutcome {
       { statusLabel: 'Not installed' },
     )
   if (!blocked_reason && /^(?:exited |agent_exit_)\d+$/.test(textOf(reason)))
-    return outcome('failed', 'The engine stopped before reporting a result.')
+    return outcome(
+      'failed',
+      joinSentences('The engine stopped before reporting a result.', receiptChangeLine(receipt)),
+    )
   const notIsolated = whyNotIsolated(receipt)
   const told = [notIsolated, blocked_reason, recordOf(early_exit).reason, reason, recordOf(agent).error]
     .map(textOf)
     .find(Boolean)
   const why = plainReason(told ?? lastResort)
-  return outcome('failed', why ? `Failed: ${why}. Nothing changed.` : 'Failed. Nothing changed.')
+  return outcome(
+    'failed',
+    joinSentences(why ? `Failed: ${why}.` : 'Failed.', changeUntilThen(receipt), howToIsolate(receipt)),
+  )
 }
+
+/** An engine that fails at the end has kept what it committed before. */
+const changeUntilThen = (receipt: Fields) => receiptChangeLine(receipt) || 'Nothing changed.'
 
 function held(reason: string): MemberRunOutcome {
   const cause = HOLD_CAUSES.find(([when]) => when.test(reason))?.[1]
@@ -219,8 +231,11 @@ function unchanged(receipt: Fields): MemberRunOutcome {
 
 const FILES_NAMED = 3
 
-/** What git and the task list show of the run; empty when they show nothing. */
-function receiptChangeLine({ run_progress, task_evidence_changed }: Fields): string {
+/** What git and the task list show of the run, and how the person gets it; empty when they show nothing. */
+function receiptChangeLine(receipt: Fields): string {
+  const { run_progress, task_evidence_changed, execution_worktree, product_score } = receipt
+  // What the score keeps is pushed to a branch of its own.
+  const branch = product_score ? '' : textOf(recordOf(execution_worktree).branch)
   const commits = listOf(recordOf(run_progress).commits)
     .map(recordOf)
     .filter(({ kind }) => kind === 'real')
@@ -234,6 +249,7 @@ function receiptChangeLine({ run_progress, task_evidence_changed }: Fields): str
       : `Made ${count}.`
   return joinSentences(
     commits.length > 0 ? saved : '',
+    commits.length > 0 && branch ? `Merge ${branch} to have it in the project.` : '',
     task_evidence_changed === true ? 'Moved its task forward.' : '',
   )
 }

@@ -4,7 +4,7 @@ import { MAX_TOOL_ACTIONS, STATUS_CALL } from '../workCard/labels'
 import { isMemberRunCard, memberRunCardId } from './messageIds'
 import type { MemberRunState } from './runState'
 
-export const LOST_WITH_THE_APP = 'Stopped when the app closed. Nothing was saved from this run.'
+export const LOST_WITH_THE_APP = 'Stopped when the app closed. What was done until then is kept.'
 
 /** The card's own words tell endings apart that the work card shows alike. */
 const WORK_CARD_STATUS: Record<MemberRunState['status'], MemberWorkCard['status']> = {
