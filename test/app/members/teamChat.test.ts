@@ -51,7 +51,7 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
   await page.keyboard.press('Enter')
   await reads('Ada reads it before the next run.')
   expect(readFileSync(join(team, 'ada/feedback.md'), 'utf8')).toContain('Water at dawn')
-  await page.getByPlaceholder('No limit: uses your Codex subscription').waitFor()
+  await page.getByPlaceholder('No limit: your Codex subscription').waitFor()
   await reads('Today: no runs yet.')
   await takeScreenshots(page, 'team-dashboard')
   await resize(page, { width: 1400, height: 900 })

@@ -85,7 +85,7 @@ export function MemberSettingsScreen({ projectId, projectPath, member }: Teammat
           label="Daily spend limit in US dollars"
           placeholder={
             subscription
-              ? `No limit: uses your ${subscription} subscription`
+              ? `No limit: your ${subscription} subscription`
               : `The general limit: $${GENERAL_LIMIT_USD}`
           }
           inputMode="decimal"
