@@ -5,22 +5,17 @@
 import { lstat, mkdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { messageOf } from '../../base/errors'
-import { pathExistsAsync, realPathOf } from '../../base/files/fileProbes'
+import { realPathOf } from '../../base/files/fileProbes'
 import { recordOf, textOf } from '../../base/json/fields'
 import type { Git } from '../../base/process/git'
 import { catchUp } from './catchUp'
 import { failureText, outermostCheckout, projectPrefix, refHead } from './gitFacts'
 import type { IsolationFailureCode } from './isolationFailure'
 import { syncOperatorStateFiles } from './operatorState'
+import { listWorktrees, settleOwnCheckouts } from './ownCheckouts'
 import { inTurn, MEMBER_BRANCH_PREFIX, ownerKey, ownerOf, slugify } from './ownership'
 import { resolveBase, type WorktreeBase } from './resolveBase'
-import {
-  isCheckedOut,
-  isHalfCheckedOut,
-  parseWorktreeList,
-  rebaseHeldBranch,
-  type WorktreeEntry,
-} from './worktreeList'
+import { isCheckedOut, isHalfCheckedOut, rebaseHeldBranch, type WorktreeEntry } from './worktreeList'
 
 export interface WorktreeRequest {
   /** The shared checkout. */
@@ -106,7 +101,7 @@ async function checkOut(
   { root, member, previous, fresh }: WorktreeRequest,
   base: { ref: string; head: string },
 ): Promise<(Checkout & { ok: true }) | IsolationFailure> {
-  const listed = parseWorktreeList((await git.runGit(root, ['worktree', 'list', '--porcelain'])).stdout)
+  const listed = await listWorktrees(git, root)
   const own = (await git.runGit(root, ['rev-parse', '--show-toplevel'])).stdout || root
   // Of a submodule git lists its store, which lies in the repository around it.
   const around = await outermostCheckout(git, root)
@@ -122,7 +117,9 @@ async function checkOut(
     fresh ? name : `${name}-operate`,
   )
 
-  const entries = isOwned ? await withoutLost(git, root, listed, { branch, usual }) : listed
+  const { entries, isCopy } = isOwned
+    ? await settleOwnCheckouts(git, root, listed, { branch, usual })
+    : { entries: listed, isCopy: false }
   const saved = fresh ? undefined : await savedCheckout(entries, branch, previous)
   if (saved) {
     const [real, ...shared] = await Promise.all([saved.path, root, primary].map(realPathOf))
@@ -143,7 +140,7 @@ async function checkOut(
     return failure('branch_not_owned', 'refusing to reuse an unrelated existing branch')
 
   const added = isResumed
-    ? await git.runGit(root, ['worktree', 'add', path, branch])
+    ? await git.runGit(root, ['worktree', 'add', ...(isCopy ? ['--force'] : []), path, branch])
     : await addOnNewBranch(git, root, { member, branch, path, baseRef: base.ref })
   // Git also answers for the repository's hook, which runs when the checkout is there.
   if (!added.ok && !(await isCheckedOut(path)))
@@ -151,25 +148,6 @@ async function checkOut(
   const created = { ...ready, path, created: true, reused: false }
   if (!isResumed) return { ...created, newer_commits: 0 }
   return { ...created, resumed_branch: true, newer_commits: await catchUp(git, path, branch, base.head) }
-}
-
-/**
- * Git keeps a branch for a checkout whose folder has gone, until it is told to forget it. Only the member's own are
- * forgotten: another may lie on a disk that isn't connected now, and would lose its place and all that is staged there.
- */
-async function withoutLost(
-  git: Git,
-  root: string,
-  entries: WorktreeEntry[],
-  { branch, usual }: { branch: string; usual: string },
-): Promise<WorktreeEntry[]> {
-  const left: WorktreeEntry[] = []
-  for (const entry of entries) {
-    const isOwn = entry.branch === branch || entry.path === usual
-    if (!isOwn || (await pathExistsAsync(entry.path))) left.push(entry)
-    else await git.runGit(root, ['worktree', 'remove', '--force', '--force', '--', entry.path])
-  }
-  return left
 }
 
 async function savedCheckout(entries: WorktreeEntry[], branch: string, previous: unknown) {

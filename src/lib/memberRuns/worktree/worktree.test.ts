@@ -1,4 +1,5 @@
 import {
+  cpSync,
   existsSync,
   readdirSync,
   readFileSync,
@@ -113,6 +114,37 @@ test('work is resumed: as it lies, in the middle of a rebase, and after its fold
   expect(readFileSync(join(ada.path, 'README.md'), 'utf8')).toBe('Roses\n')
   renameSync(join(home, 'away'), disk.path)
   expect(disk.run('status', '--short')).toBe('A  mine.md')
+})
+
+test('a member goes on with its own work when the person moves the project, alone or with all beside it', async () => {
+  const { home, root, checkoutAt, isolate } = setUp()
+  const ada = await isolate()
+  ada.write({ 'draft.md': 'draft' })
+  const orchard = join(home, 'orchard')
+  renameSync(root, orchard)
+  const moved = await isolate({ root: orchard })
+  expect(moved.isolation).toMatchObject({ path: ada.path, reused: true })
+  expect(await moved.inspect()).toMatchObject({ dirty: ['?? draft.md'] })
+
+  renameSync(orchard, root)
+  await isolate()
+  checkoutAt(home).write({ 'new/a.md': '' })
+  for (const name of ['garden', '.agent-worktrees']) renameSync(join(home, name), join(home, 'new', name))
+  const along = await isolate({ root: join(home, 'new/garden') })
+  expect(along.path).toBe(join(home, 'new/.agent-worktrees/garden/ada-operate'))
+  expect(await along.inspect()).toMatchObject({ dirty: ['?? draft.md'] })
+})
+
+test('a copy of the project never works in the checkouts of the original', async () => {
+  const { home, root, isolate } = setUp()
+  const ada = await isolate()
+  ada.commit({ 'README.md': 'Roses\n' })
+  cpSync(root, join(home, 'twin'), { recursive: true })
+  const twin = await isolate({ root: join(home, 'twin') })
+  twin.commit({ 'README.md': 'Tulips\n' })
+  expect((await isolate({ root: join(home, 'twin') })).path).toBe(twin.path)
+  expect((await isolate()).path).toBe(ada.path)
+  expect(readFileSync(join(ada.path, 'README.md'), 'utf8')).toBe('Roses\n')
 })
 
 test('a branch whose work has landed follows the project, and one with work of its own is not moved', async () => {

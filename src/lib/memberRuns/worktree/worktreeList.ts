@@ -44,7 +44,8 @@ async function gitFilesOf(worktreePath: string): Promise<string[]> {
   return gitFolder ? readdir(gitFolder).catch(() => []) : []
 }
 
-async function gitFolderOf(worktreePath: string): Promise<string | undefined> {
+/** That of a linked worktree, as it names it; the primary checkout has its own. */
+export async function gitFolderOf(worktreePath: string): Promise<string | undefined> {
   const named = /^gitdir:\s*(.+)$/m.exec(await textIn(join(worktreePath, '.git')))?.[1]
   return named && resolve(worktreePath, named)
 }
