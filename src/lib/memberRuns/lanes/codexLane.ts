@@ -1,13 +1,12 @@
 /** Codex, which reads the prompt from its input and prints one event a line. */
 import { isRecord, jsonOf } from '../../base/json/json'
-import { truncate } from '../../base/text/plainText'
 import { isAnswer, isRejection } from '../../engines/codex/rejectedModel'
 import { type CodexRun, codexArguments, sandboxedCodexWords } from '../isolation/codexRun'
 import { memberHelperIntro } from '../story/workStory'
 import { codexAnswerText, formatCodexProgress } from './codexProgress'
 import { addCodexTurnUsage, type CodexUsage } from './codexUsage'
 import { findCodexBinary } from './findProgram'
-import { type AgentResult, appendCapped, type LaneContext, type LaneRequest, LONGEST_OUTPUT } from './lane'
+import { type AgentResult, type LaneContext, type LaneRequest, LONGEST_OUTPUT } from './lane'
 import { runLane } from './runLane'
 import { createThinkingBuffer } from './thinkingBuffer'
 
@@ -48,7 +47,7 @@ export async function spawnCodexAgent(context: LaneContext, request: CodexReques
     sandbox,
     bypass_sandbox: bypassSandbox,
     modelRejected: isRefused && !result.ok && !result.signal && !result.timed_out,
-    output: truncate(answer, LONGEST_OUTPUT) || result.output,
+    output: answer || result.output,
     usage,
     cost_usd: null,
   }
@@ -73,7 +72,8 @@ function createEventReader({ onProgress }: LaneContext) {
         isUsageKnown = usage !== null
       }
       const words = codexAnswerText(event).trim()
-      if (words) answer = appendCapped(answer, answer ? `\n\n${words}` : words)
+      // Its summary comes last, after all that it says as it works.
+      if (words) answer = `${answer}${answer && '\n\n'}${words}`.slice(-LONGEST_OUTPUT)
 
       const progress = formatCodexProgress(event)
       if (progress?.kind === 'thinking') thinking.add(progress.append ?? '')

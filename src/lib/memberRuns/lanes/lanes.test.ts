@@ -173,6 +173,13 @@ describe('Codex', () => {
     expect(progress.slice(1).map(({ text }) => text)).toEqual(['Hm.', 'Aha.', 'Run: ls -a', 'One.', 'Two.'])
   })
 
+  test('of a long run the end is kept, where its summary is', async () => {
+    const { spawnCodexAgent, program } = lanesAtWork()
+    const codexBin = program(printing(message('x'.repeat(16_000)), message('Done.')))
+    const { output } = await spawnCodexAgent({ ...codex, codexBin })
+    expect([output.length, output.slice(-8)]).toEqual([16_000, 'x\n\nDone.'])
+  })
+
   test('asked for from the isolation of a Mac, it works outside of that, and a stop reaches it there', async () => {
     const { spawnCodexAgent, program, progress, worker, env, root } = lanesAtWork()
     env.TARQUEN_CODEX_BIN = program(

@@ -9,6 +9,7 @@ import type { HandoffRecord } from './handoffRecord'
 import type { HandoffRun } from './handoffRun'
 import { HANDOFF_FALLBACK_CLAUDE_MODEL } from './modelFallback'
 
+/** Engines are told to end with the answer. */
 const LONGEST_ANSWER = 4000
 
 export const isFinished = (status: HandoffRecord['status']): boolean =>
@@ -31,7 +32,7 @@ export function handoffResult(
   const fields = {
     status,
     text: labels ? `${labels.first} hit its limit, so this ran on ${labels.second}. ${text}` : text,
-    answer: hasWorked ? trimmedTextOf(recordOf(payload.agent).output).slice(0, LONGEST_ANSWER) : '',
+    answer: hasWorked ? trimmedTextOf(recordOf(payload.agent).output).slice(-LONGEST_ANSWER) : '',
     exit_code: exit?.code ?? null,
     signal: exit?.signal ?? null,
     ...(line && { failure_reason: line }),
