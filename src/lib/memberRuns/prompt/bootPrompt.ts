@@ -3,6 +3,7 @@
 import { pluralize } from '../../base/text/pluralize'
 import { shellQuote } from '../../base/text/shellQuote'
 import type { HandoffRequest } from '../lanes/handoffRequest'
+import { INBOX_DONE } from './inboxDone'
 
 export interface BootPromptFacts {
   member: string
@@ -126,7 +127,7 @@ function goalLines(facts: BootPromptFacts): Lines {
     `3. The goal and wake are already resolved below. ${facts.scoreGated ? '' : 'Claim an existing actionable task. '}Do not run another member wake or tick merely to create a proposal; turn the goal into verified work.`,
     handoff
       ? `     This run's goal is the handoff from ${handoff.from} above; your inbox waits for a later run. For context only:`
-      : `     Read ${folder}/feedback.md FIRST. If it has an unchecked item, the TOP one is this tick's goal: do it, with matching task proof. The coordinator checks off the canonical inbox, so do not copy it into your checkout. The inbox outranks self-picked work. Otherwise:`,
+      : `     Read ${folder}/feedback.md FIRST. If it has an unchecked item, the TOP one is this tick's goal: do it, with matching task proof. When all of it is done, write \`${INBOX_DONE}\` on a line of its own in your summary, and the runtime checks it off; do not copy the inbox into your checkout. The inbox outranks self-picked work. Otherwise:`,
     ...Object.entries(resolved).map(([name, value]) => value && `   ${name}: ${value}`),
     ...continuityLines,
   ]

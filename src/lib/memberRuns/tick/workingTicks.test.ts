@@ -16,7 +16,7 @@ test("work lands on the member's branch, is told everywhere, and leaves the shar
   })
   const shared = () => [project.run('rev-parse', 'HEAD'), statSync(join(root, '.git/index')).mtimeMs]
   const before = shared()
-  engine(`cat > "$HOME/prompt"; ${COMMITS}`)
+  engine(`cat > "$HOME/prompt"; ${COMMITS}; printf 'Planted.\\n\\nInbox: done\\n'`)
   const done = await tick(...EXECUTE)
 
   expect(done).toMatchObject({
@@ -36,6 +36,7 @@ test("work lands on the member's branch, is told everywhere, and leaves the shar
     /^# ada — [\d-]+\n\n- \d\d:\d\d operate operated \(codex:gpt-5.6-sol\) - Water the roses - receipt: nuvro\/runs\//,
   )
   expect(JSON.parse(read('nuvro/team/runs.jsonl'))).toMatchObject({ outcome: 'landed', useful: true })
+  expect(read('nuvro/team/ada/feedback.md')).toBe('- [ ] nothing queued\n- [x] Dig\n  - [x] Plant\n')
   expect(done.external_tuskel_post).toMatchObject({ attempted: true, reason: 'cli_missing' })
   expect([state('spend').runs, state('activity').status, state('lock')]).toEqual([1, 'completed', undefined])
 

@@ -8,11 +8,12 @@ import { isolatedRepoSync } from '../../drift/repoSync'
 import { changedTaskIds, finishLearning } from '../../learning/finishLearning'
 import { rememberTrial, saveLearningHistory } from '../../learning/trial'
 import { classifyRunProgress } from '../../progress/runProgress'
+import { saysInboxDone } from '../../prompt/inboxDone'
 import { agentRecord, type EngineRun } from '../../receipt/agentRecord'
 import { relativeRepoPath } from '../../receipt/payload'
 import { readTargetBackoff, recordTargetResult } from '../../target/targetRotation'
 import { executionWorktreeRecord } from '../../worktree/worktreeRecord'
-import { readTasks } from '../memberFiles'
+import { checkOffInboxTask, readTasks } from '../memberFiles'
 import type { TickPlan } from '../plan'
 import { basePayload } from '../planRecord'
 import { endTick, receiptLine, type Tick, type TickEnd } from '../tick'
@@ -50,6 +51,11 @@ export async function finishRun(
     after: inspection,
   })
   const { score, cleanup } = await settleWorktree(tick, plan, prepared, evidence)
+  // An item that stays open would be every later run's goal again.
+  if (verdict.ok && !isOperatorStop && prepared.inbox && saysInboxDone(run.output))
+    await checkOffInboxTask(root, member, prepared.inbox).catch(error =>
+      console.error(`Could not check off the inbox: ${messageOf(error)}`),
+    )
 
   const usefulChange = score
     ? score.kept

@@ -35,6 +35,8 @@ export async function prepareRun(tick: Tick, plan: TickPlan) {
     cwd,
     bootPrompt: bootPromptOf(tick, plan, inspection, learning?.plan.lines),
     learning,
+    /** What the person has asked for, and this run is to do. */
+    inbox: tick.handoff ? '' : inbox,
     before: { tasks, inspection, gitEvidence, scoreGit, inputFingerprint },
   }
 }
