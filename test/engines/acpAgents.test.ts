@@ -19,7 +19,7 @@ test.each([
   const story = talk('Tell me a story')
   await expect.poll(() => latest()?.messages.at(-1)).toBe('Tell me a story')
   await stop()
-  expect(await story).toMatchObject({ says: '[stopped by user]' })
+  expect(await story).toMatchObject({ says: expect.stringContaining('[stopped by user]') })
 
   expect(await talk('Hello again')).toMatchObject({ says: 'Hello there.' })
   expect(latest()?.messages).toContain('Hello')

@@ -14,7 +14,11 @@ test.each([
   onTestFinished(site.close)
   const { project, models, talk, stop, restart } = await openChat(engine, {
     Hello: [{ thinks: 'A greeting.' }, { says: 'Hello there.' }],
-    'Correct it': [...engine.replaceLine('greeting.txt', 'Helo', 'Hello'), { says: 'Corrected.' }],
+    'Correct it': [
+      { says: 'One letter is missing.' },
+      ...engine.replaceLine('greeting.txt', 'Helo', 'Hello'),
+      { says: 'Corrected.' },
+    ],
     'Look it up': [
       engine.browse('browser_open', { url: `${site.url}/kale` }),
       engine.browse('browser_read', {}),
@@ -24,13 +28,15 @@ test.each([
   })
   const latest = () => models.asked.at(-1)
 
-  const thinks = engine.streams ? 'A greeting.' : ''
-  expect(await talk('Hello')).toMatchObject({ thinks, says: 'Hello there.' })
+  expect(await talk('Hello')).toMatchObject({ thinks: 'A greeting.', says: 'Hello there.' })
 
   const greeting = join(project, 'greeting.txt')
   writeFileSync(greeting, 'Helo\n')
   const correction = await talk('Correct it')
-  expect(correction).toMatchObject({ tools: expect.arrayContaining(['Edit']), says: 'Corrected.' })
+  expect(correction).toMatchObject({
+    tools: expect.arrayContaining(['Edit']),
+    says: 'One letter is missing.\n\nCorrected.',
+  })
   expect(readFileSync(greeting, 'utf8')).toBe('Hello\n')
 
   expect(await talk('Look it up')).toMatchObject({ says: 'Frost.' })
@@ -42,7 +48,7 @@ test.each([
   const story = talk('Tell me a story')
   await expect.poll(() => latest()?.messages.at(-1)).toBe('Tell me a story')
   await stop()
-  expect(await story).toMatchObject({ says: '[stopped by user]' })
+  expect(await story).toMatchObject({ says: expect.stringContaining('[stopped by user]') })
   await expect.poll(() => latest()?.answer).toBe('given up')
   expect(await talk('Hello?')).toMatchObject({ says: 'Hello there.' })
 

@@ -38,7 +38,7 @@ test('when Codex hangs, a stop ends it, and the chat goes on', async () => {
   for (const { pid, command } of processesOf(home))
     if (/codex\S* app-server /.test(command)) process.kill(pid, 'SIGSTOP')
   await stop()
-  expect(await story).toMatchObject({ says: '[stopped by user]' })
+  expect(await story).toMatchObject({ says: expect.stringContaining('[stopped by user]') })
   expect(await talk('Hello again')).toMatchObject({ says: 'Hello there.' })
   expect(models.asked.at(-1)?.messages).toContain('Hello')
 })

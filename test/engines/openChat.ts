@@ -2,6 +2,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, vi } from 'vitest'
+import { mergeStreamWithResult } from '../../src/renderer/chat/model/assembly/reconcile'
 import type { ChatEventEnvelope } from '../../src/types'
 import type { Move } from '../fakes/models/moves'
 import { openModels } from '../fakes/models/server'
@@ -157,8 +158,7 @@ function replyOf(requestId: string, heard: ChatEventEnvelope[]): Reply {
     if (data.type === 'text_delta') reply.says += data.content
     if (data.type === 'thinking_delta') reply.thinks += data.content
     if (data.type === 'assistant_blocks') reply.tools.push(...data.blocks.map(({ tool }) => tool))
-    // Some engines repeat here what they have said, others leave it empty.
-    if (data.type === 'result' && data.result) reply.says = data.result
+    if (data.type === 'result') reply.says = mergeStreamWithResult(reply.says, data.result ?? '')
   }
   return reply
 }

@@ -16,8 +16,6 @@ export interface ChatEngine {
 
 export interface RealEngine extends ChatEngine {
   backend: 'claude' | 'codex'
-  /** Its chats show words and thoughts as they come, not only the whole answer. */
-  streams: boolean
   /** How its models replace a line of a file. */
   replaceLine(file: string, old: string, line: string): Move[]
   /** How its models run a shell command. */
@@ -29,7 +27,6 @@ export interface RealEngine extends ChatEngine {
 export const claudeCode: RealEngine = {
   backend: 'claude',
   start: 'startLocalChat',
-  streams: false,
   connect: modelsUrl => ({
     TARQUEN_CLAUDE_BIN: programPath('claude'),
     ANTHROPIC_BASE_URL: modelsUrl,
@@ -50,14 +47,12 @@ export const claudeCode: RealEngine = {
 /** One process for the whole chat. */
 export const warmClaudeCode: RealEngine = {
   ...claudeCode,
-  streams: true,
   settings: { TARQUEN_WARM_LOCAL: '1' },
 }
 
 export const codex: RealEngine = {
   backend: 'codex',
   start: 'startCodexChat',
-  streams: true,
   connect(modelsUrl, home) {
     const settings = `
       model_provider = "here"

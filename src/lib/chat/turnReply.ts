@@ -9,9 +9,6 @@ import { STOPPED_BY_USER } from './sharedTexts'
 import type { TurnEnd } from './turnOutcome'
 import type { TurnTracker } from './turnTracker'
 
-/** Between two messages of an engine in one turn; the window joins their text. */
-export const NEW_PARAGRAPH: TarquenEvent = { type: 'text_delta', content: '\n\n', index: 0 }
-
 /** A turn as its window names it. */
 export interface TurnAddress {
   page: Page
@@ -27,6 +24,20 @@ export interface TurnReply extends TurnAddress {
   fail(error: string, facts?: TurnEnd): void
   /** The turn was stopped. */
   stopped(facts?: TurnEnd): void
+}
+
+/** For an engine that may write several messages in one turn: the window joins their text, and each is a paragraph. */
+export function inParagraphs(reply: TurnReply): TurnReply {
+  let hasSpoken = false
+  return {
+    ...reply,
+    tell(event) {
+      if (event.type === 'text_start' && hasSpoken)
+        reply.tell({ type: 'text_delta', content: '\n\n', index: 0 })
+      hasSpoken ||= event.type === 'text_delta'
+      reply.tell(event)
+    },
+  }
 }
 
 type EventOfTurn = ChatEventEnvelope & { type: 'data' | 'end' | 'error' }

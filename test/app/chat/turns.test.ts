@@ -72,6 +72,9 @@ test('turns come to the page, end with a stop, their window or the application, 
   expect(told(await chat(app, { requestId: 'r0', message: 'hello' }))).toMatchObject([
     { type: 'local_started' },
     { type: 'system_init' },
+    { type: 'text_start' },
+    { type: 'text_delta', content: 'You said: hello' },
+    { type: 'block_stop' },
     { type: 'result', result: 'You said: hello' },
     { type: 'end' },
   ])

@@ -100,7 +100,9 @@ const behaviours = {
   },
   'uses a tool'() {
     begin()
+    write('It greets you.')
     callTool('Bash', { command: 'echo hi' }, 'hi')
+    write('I ran it.')
     result({ result: 'I ran it.' })
   },
   /** Opens the address that follows, or the demo's site, with the tool server that it was given. */
@@ -273,13 +275,16 @@ function talkAsTeammate(words) {
 
 function answer(words) {
   begin()
-  if (args.includes('--include-partial-messages')) {
-    piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
-    say(words)
-    piece({ type: 'content_block_stop', index: 0 })
-  }
-  print({ type: 'assistant', message: { role: 'assistant', content: [{ type: 'text', text: words }] } })
+  write(words)
   result({ result: words })
+}
+
+/** One message. A turn may have several, and its result is the last of them. */
+function write(words) {
+  piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
+  say(words)
+  piece({ type: 'content_block_stop', index: 0 })
+  print({ type: 'assistant', message: { role: 'assistant', content: [{ type: 'text', text: words }] } })
 }
 
 function begin() {
@@ -319,7 +324,8 @@ function sleeps() {
 }
 
 function piece(event) {
-  print({ type: 'stream_event', event, parent_tool_use_id: null })
+  if (args.includes('--include-partial-messages'))
+    print({ type: 'stream_event', event, parent_tool_use_id: null })
 }
 
 function say(text) {

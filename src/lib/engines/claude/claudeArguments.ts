@@ -18,11 +18,15 @@ export interface ClaudeSession {
   browserTools: string[]
 }
 
+/**
+ * Its result holds only the last of the messages that Claude writes in a turn: all others come in pieces, or not at all.
+ */
+const STREAMED = ['--output-format', 'stream-json', '--verbose', '--include-partial-messages']
+
 /** One turn, which may change files. */
 export const oneShotArguments = (message: string, session: ClaudeSession) =>
   withMessage(message, [
-    ...['--output-format', 'stream-json'],
-    '--verbose',
+    ...STREAMED,
     ...['--permission-mode', 'bypassPermissions'],
     ...sessionArguments(session),
   ])
@@ -30,8 +34,7 @@ export const oneShotArguments = (message: string, session: ClaudeSession) =>
 /** One turn that only reads, and of which Claude keeps nothing. */
 export const readOnlyArguments = (message: string, model: string | null) =>
   withMessage(message, [
-    ...['--output-format', 'stream-json'],
-    '--verbose',
+    ...STREAMED,
     ...['--permission-mode', 'plan'],
     ...['--tools', 'Read,Glob,Grep'],
     ...['--strict-mcp-config', '--mcp-config', JSON.stringify({ mcpServers: {} })],
@@ -45,10 +48,8 @@ export const readOnlyArguments = (message: string, model: string | null) =>
 export const warmArguments = (session: ClaudeSession): string[] => [
   '-p',
   ...['--input-format', 'stream-json'],
-  ...['--output-format', 'stream-json'],
-  '--verbose',
+  ...STREAMED,
   ...['--permission-mode', 'bypassPermissions'],
-  '--include-partial-messages',
   ...sessionArguments(session),
 ]
 

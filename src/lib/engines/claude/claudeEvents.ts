@@ -41,7 +41,11 @@ const TRANSLATIONS = new Map<unknown, Translation>([
   ],
   ['assistant', event => toolCalls(contentOf(event))],
   ['user', event => toolResults(contentOf(event))],
-  ['stream_event', ({ event }) => (isRecord(event) ? streamPiece(event) : null)],
+  [
+    'stream_event',
+    // A helper's words are for Claude.
+    ({ event, parent_tool_use_id }) => (isRecord(event) && !parent_tool_use_id ? streamPiece(event) : null),
+  ],
   [
     'result',
     event => ({

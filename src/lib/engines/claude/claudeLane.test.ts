@@ -7,7 +7,13 @@ import { noEngineNeighbours } from '../../../../test/support/neighbours'
 
 const STOPPED = [{ type: 'result', result: '[stopped by user]', duration_ms: 0 }, 'end']
 
-test('a turn streams, ends once, and nothing that the person wrote is logged', async () => {
+const writes = (content: string) => [
+  { type: 'text_start', index: 0 },
+  { type: 'text_delta', content, index: 0 },
+  { type: 'block_stop', index: 0 },
+]
+
+test('a turn tells each of its messages, ends once, and nothing that the person wrote is logged', async () => {
   const claude = fakeClaude()
   const { chat, project, telemetry } = enginesAtWork(claude.env)
   const turn = chat({ message: 'uses a tool', openDocPath: '', model: 'claude-sonnet-5' })
@@ -15,11 +21,14 @@ test('a turn streams, ends once, and nothing that the person wrote is logged', a
   expect(turn.events()).toEqual([
     { type: 'local_started', cwd: project },
     expect.objectContaining({ type: 'system_init', model: 'claude-sonnet-5-5', cwd: project }),
+    ...writes('It greets you.'),
     {
       type: 'assistant_blocks',
       blocks: [{ type: 'tool_use', tool: 'Bash', input: { command: 'echo hi' }, id: 'toolu_1' }],
     },
     { type: 'tool_results', results: [{ type: 'tool_result', tool_use_id: 'toolu_1', content: 'hi' }] },
+    { type: 'text_delta', content: '\n\n', index: 0 },
+    ...writes('I ran it.'),
     expect.objectContaining({ type: 'result', result: 'I ran it.', is_error: false }),
     'end',
   ])
@@ -148,8 +157,9 @@ test('a turn that only reads gets no tools, no session and no reminder', async (
   const resume = '0f8fad5b-d9cb-469f-a165-70867728950e'
   await chat({ message: 'look around', readOnly: true, resume }).over()
   expect(claude.calls()[0]?.args).toEqual([
-    ...['-p', 'look around', '--output-format', 'stream-json', '--verbose', '--permission-mode', 'plan'],
-    ...['--tools', 'Read,Glob,Grep', '--strict-mcp-config', '--mcp-config', '{"mcpServers":{}}'],
+    ...['-p', 'look around', '--output-format', 'stream-json', '--verbose', '--include-partial-messages'],
+    ...['--permission-mode', 'plan', '--tools', 'Read,Glob,Grep'],
+    ...['--strict-mcp-config', '--mcp-config', '{"mcpServers":{}}'],
     ...['--setting-sources', '', '--disable-slash-commands', '--no-session-persistence'],
   ])
   const elsewhere = chat({ message: 'look around', readOnly: true, cwd: '' })

@@ -11,7 +11,7 @@ import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
 import { isReceiptActionSelfTest } from '../../chat/receiptActionSelfTest'
-import type { TurnReply } from '../../chat/turnReply'
+import { inParagraphs, type TurnReply } from '../../chat/turnReply'
 import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
@@ -101,7 +101,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
   async function startLocalChat(start: LocalChatStartPayload, page: Page): Promise<void> {
     const { requestId } = start
     const threadId = start.threadId || 'default'
-    const reply = chat.replyTo({ page, requestId, threadId }, 'claude')
+    const reply = inParagraphs(chat.replyTo({ page, requestId, threadId }, 'claude'))
     const cwd = await chatFolder(start.cwd, page)
     if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
 

@@ -6,7 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { RequestRegistry } from '../../application/requests/requestRegistry'
 import type { RunningWork } from '../../application/requests/runningWork'
 import { messageOf } from '../../base/errors'
-import { NEW_PARAGRAPH, type TurnAddress, type TurnReply } from '../../chat/turnReply'
+import type { TurnAddress, TurnReply } from '../../chat/turnReply'
 import type { EngineProgram, EnginePrograms } from '../engineProgram'
 import { userFrame } from './claudeArguments'
 import { normalizeClaudeEvent, takenUpMessage } from './claudeEvents'
@@ -87,10 +87,7 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
     const { turn } = warm
     turn?.tell(event)
     if (!turn || event.type !== 'result') return
-    if (warm.tellsWhatItTakesUp && warm.waitingWords.size > 0) {
-      turn.tell(NEW_PARAGRAPH)
-      return
-    }
+    if (warm.tellsWhatItTakesUp && warm.waitingWords.size > 0) return
     warm.turn = null
     const failed = isClaudeResultError(event)
     turn.end(failed ? { error: resultError(event) } : { ok: true })

@@ -6,7 +6,7 @@ import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { AbortSource } from '../../chat/abortSources'
 import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
-import { createTurnReplies, type TurnAddress } from '../../chat/turnReply'
+import { createTurnReplies, inParagraphs, type TurnAddress } from '../../chat/turnReply'
 import type { Page } from '../../security/pages'
 import { withNuvroBrowserPreference } from '../browserPreference'
 import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
@@ -68,7 +68,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
 
   async function startCodexChat(start: CodexChatStartPayload, page: Page): Promise<void> {
     const address = { page, requestId: start.requestId, threadId: start.threadId || 'default' }
-    const turn = turns.open(replyTo(address, 'codex'), start.projectId)
+    const turn = turns.open(inParagraphs(replyTo(address, 'codex')), start.projectId)
     try {
       await begin(turn, start)
     } catch (error) {

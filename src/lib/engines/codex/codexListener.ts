@@ -3,7 +3,6 @@
  * who follow the helpers. Helpers share the process with the turn, and must never end it.
  */
 import type { ChatEventEnvelope, CodexThreadGoal, TarquenEvent } from '../../../types'
-import { NEW_PARAGRAPH } from '../../chat/turnReply'
 import type { Page } from '../../security/pages'
 import type { CodexProcess } from './codexProcesses'
 import { interruptStopped } from './codexStops'
@@ -48,8 +47,6 @@ export function createCodexListener({ turns, send, recordChatGoalUpdates }: Code
   }
 
   function tell(process: CodexProcess, turn: CodexTurn, event: TarquenEvent, { item }: CodexNotice): void {
-    if (event.type === 'text_start' && turn.hasSpoken) turn.reply.tell(NEW_PARAGRAPH)
-    if (event.type === 'text_delta') turn.hasSpoken = true
     if (event.type === 'assistant_blocks') for (const { id } of event.blocks) process.openSteps.set(id, turn)
     turn.reply.tell(event)
     if (event.type !== 'codex_helpers') return

@@ -40,8 +40,6 @@ export interface CodexTurn {
   readonly projectId?: string
   /** Not there while it is being prepared. */
   process?: CodexProcess
-  /** Some of the answer has been told. */
-  hasSpoken?: true
   /** The person wants it to end. */
   isStopping?: true
   helpers?: HelperWatch
