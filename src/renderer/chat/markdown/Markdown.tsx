@@ -3,6 +3,7 @@ import ReactMarkdown, { type Components, defaultUrlTransform, type Options } fro
 import rehypeSanitize, { defaultSchema } from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
 import { CodeBlock } from './CodeBlock'
+import { fencedCode } from './fencedCode'
 import { Link } from './Link'
 import { keepFileUrl } from './links/linkTargets'
 import './markdown.css'
@@ -23,16 +24,20 @@ export default function Markdown({ text }: { text: string }) {
   )
 }
 
-const Block = memo(({ text }: { text: string }) => (
-  <ReactMarkdown
-    components={components}
-    remarkPlugins={remarkPlugins}
-    rehypePlugins={rehypePlugins}
-    urlTransform={address => keepFileUrl(address, defaultUrlTransform)}
-  >
-    {text}
-  </ReactMarkdown>
-))
+const Block = memo(({ text }: { text: string }) => {
+  const code = fencedCode(text)
+  if (code) return <CodeBlock {...code} />
+  return (
+    <ReactMarkdown
+      components={components}
+      remarkPlugins={remarkPlugins}
+      rehypePlugins={rehypePlugins}
+      urlTransform={address => keepFileUrl(address, defaultUrlTransform)}
+    >
+      {text}
+    </ReactMarkdown>
+  )
+})
 
 const { protocols } = defaultSchema
 const remarkPlugins: Options['remarkPlugins'] = [remarkGfm, remarkLineBreaks]
