@@ -66,8 +66,12 @@ const components: Components = {
       <CodeBlock code={text.replace(/\n$/, '')} language={String(name ?? '').replace(/^language-/, '')} />
     )
   },
+  // Bullets, bars and columns stand where the language of the text begins.
+  ul: ({ node: _, ...list }) => <ul dir="auto" {...list} />,
+  ol: ({ node: _, ...list }) => <ol dir="auto" {...list} />,
+  blockquote: ({ node: _, ...quote }) => <blockquote dir="auto" {...quote} />,
   table: ({ node: _, ...table }) => (
-    <div className="chat-table-scroller">
+    <div className="chat-table-scroller" dir="auto">
       <table {...table} />
     </div>
   ),
