@@ -13,9 +13,10 @@ const APPLICATION_PAGE = `${APPLICATION_ORIGIN}/index.html`
 interface Running {
   home: string
   exited: Promise<number | string>
+  printed?: { err: string }
 }
 
-export async function connectToBrowser({ home, exited }: Running): Promise<BrowserContext> {
+export async function connectToBrowser({ home, exited, printed }: Running): Promise<BrowserContext> {
   let end: number | string | undefined
   exited.then(code => {
     end = code
@@ -28,7 +29,7 @@ export async function connectToBrowser({ home, exited }: Running): Promise<Brows
     const relay = address && (await openRelay(address).catch(() => undefined))
     const browser = relay && (await chromium.connectOverCDP(relay, options).catch(() => undefined))
     if (browser) return browser.contexts()[0]!
-    if (end !== undefined) throw new Error(`It ended (${end}) before its first window.`)
+    if (end !== undefined) throw new Error(`It ended (${end}) before its first window. ${printed?.err ?? ''}`)
     await pause(20)
   }
 }
