@@ -346,8 +346,11 @@ function result(fields) {
 }
 
 function print(event) {
-  if (optionOf('--output-format') === 'json' && event.type !== 'result') return
-  console.log(JSON.stringify({ ...event, session_id }))
+  const told = { ...event, session_id }
+  if (optionOf('--output-format') !== 'json') console.log(JSON.stringify(told))
+  // The person has set it to print all that it does, which comes as a list unless a run asks for less.
+  else if (event.type === 'result')
+    console.log(JSON.stringify(optionOf('--settings')?.includes('"verbose":false') ? told : [told]))
 }
 
 function note(call) {

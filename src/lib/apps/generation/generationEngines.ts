@@ -9,6 +9,7 @@ import { recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { createOneShotTurn, type OneShotTurnNeeds } from '../../cloudEngine/oneShotTurn'
+import { ONE_RECORD } from '../../engines/claude/claudeArguments'
 import { OWN_SETTINGS_ONLY } from '../../engines/claude/foreignFolder'
 
 const APP_GENERATION_NO_TOOL_ARGS = [
@@ -54,7 +55,7 @@ export function createGenerationEngines(needs: GenerationEnginesNeeds) {
       // With a hyphen in front it would be read as an option.
       ...['-p', prompt.startsWith('-') ? `\n${prompt}` : prompt],
       ...(model ? ['--model', model] : []),
-      ...['--output-format', 'json'],
+      ...ONE_RECORD,
       ...APP_GENERATION_NO_TOOL_ARGS,
       ...['--max-budget-usd', budgetUsd],
     ]

@@ -23,6 +23,9 @@ export interface ClaudeSession {
  */
 const STREAMED = ['--output-format', 'stream-json', '--verbose', '--include-partial-messages']
 
+/** One record at the end, also where the person's own settings have Claude print all that it does: that comes as a list. */
+export const ONE_RECORD = ['--output-format', 'json', '--settings', '{"verbose":false}']
+
 /** One turn, which may change files. */
 export const oneShotArguments = (message: string, session: ClaudeSession) =>
   withMessage(message, [

@@ -2,6 +2,7 @@
 import { type Fields, finiteNumber, listOf, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { truncate } from '../../base/text/plainText'
+import { ONE_RECORD } from '../../engines/claude/claudeArguments'
 import { folderArguments, readForeignFolder } from '../../engines/claude/foreignFolder'
 import { budgetStop } from '../receipt/tickReceipt'
 import { memberHelperIntro } from '../story/workStory'
@@ -18,7 +19,7 @@ export async function spawnClaudeAgent(context: LaneContext, request: ClaudeRequ
   const command = request.claudeBin || context.env.TARQUEN_CLAUDE_BIN || 'claude'
   const foreign = context.isTrusted ? null : await readForeignFolder(request.execCwd || context.root)
   const options = [
-    ...['--permission-mode', permissionMode, ...modelOption(request), '--output-format', 'json'],
+    ...['--permission-mode', permissionMode, ...modelOption(request), ...ONE_RECORD],
     ...(budgetUsd ? ['--max-budget-usd', String(budgetUsd)] : []),
     ...folderArguments(foreign),
   ]

@@ -143,7 +143,7 @@ describe('Claude', () => {
     const claudeBin = program(`echo "$NUVRO_AGENT_PROOF_ONLY $*" > asked; ${lines}`)
     expect(await spawnClaudeAgent({ ...claude, claudeBin })).toMatchObject(expected)
     expect(readFileSync(join(root, 'asked'), 'utf8')).toBe(
-      '1 -p Water the beds --permission-mode plan --model m --output-format json --max-budget-usd 4.3\n',
+      '1 -p Water the beds --permission-mode plan --model m --output-format json --settings {"verbose":false} --max-budget-usd 4.3\n',
     )
   })
 })

@@ -2,6 +2,7 @@
 import { recordOf, trimmedTextOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
+import { ONE_RECORD } from '../../../engines/claude/claudeArguments'
 import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
 import type { EngineForOneRun } from '../../../engines/engines'
 
@@ -16,7 +17,7 @@ export function createAskModel({ claude, runProcessCapture }: AskModelNeeds): As
   return async (cwd, prompt) => {
     const [command, env] = await Promise.all([claude.find(), claude.env()])
     const args = [
-      ...['-p', prompt, '--model', 'claude-sonnet-5-5', '--output-format', 'json'],
+      ...['-p', prompt, '--model', 'claude-sonnet-5-5', ...ONE_RECORD],
       ...['--allowedTools', 'Read,Grep,Glob', '--max-budget-usd', '0.50'],
       ...OWN_SETTINGS_ONLY,
     ]

@@ -4,6 +4,7 @@ import type { Message, Thread } from '../../../../types'
 import { firstText, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
+import { ONE_RECORD } from '../../../engines/claude/claudeArguments'
 import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
 import type { EngineForOneRun } from '../../../engines/engines'
 import { messageText } from '../messageText'
@@ -66,7 +67,7 @@ function resolveCompactionSpec(
     return { engine: 'codex' as const, bin: codexBin, args }
   }
   const args = [
-    ...['-p', ...modelArgs(thread.claudeModel, !wantsCodex), '--output-format', 'json'],
+    ...['-p', ...modelArgs(thread.claudeModel, !wantsCodex), ...ONE_RECORD],
     ...['--no-session-persistence', '--tools', '', '--permission-mode', 'plan'],
     ...OWN_SETTINGS_ONLY,
   ]

@@ -58,7 +58,7 @@ export function nativeClaudeArgs(model: string, effort?: string): string[] {
     ['--mcp-config', '{"mcpServers":{}}'],
     ['--disable-slash-commands'],
     ['--setting-sources', ''],
-    ['--settings', '{"disableAllHooks":true}'],
+    ['--settings', '{"disableAllHooks":true,"verbose":false}'],
     ['--no-session-persistence'],
     ['--permission-mode', 'plan'],
     ['--output-format', 'json'],

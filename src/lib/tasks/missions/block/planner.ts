@@ -2,6 +2,7 @@
 import { finiteNumber, recordOf, trimmedTextOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
+import { ONE_RECORD } from '../../../engines/claude/claudeArguments'
 import { currentClaudeModelId } from '../../../engines/claude/claudeModels'
 import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
 import type { EngineForOneRun } from '../../../engines/engines'
@@ -58,7 +59,7 @@ export function createPlanner({ env, claude, runProcessCapture }: PlannerNeeds):
     if (timeoutMs <= 0) throw new Error(TIME_IS_UP)
 
     const args = [
-      ...['-p', missionBlockAgentPrompt(assignment), '--model', model, '--output-format', 'json'],
+      ...['-p', missionBlockAgentPrompt(assignment), '--model', model, ...ONE_RECORD],
       ...['--permission-mode', 'plan', '--tools', 'Read,Glob,Grep'],
       ...[
         '--max-budget-usd',
