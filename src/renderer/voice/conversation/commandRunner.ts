@@ -3,7 +3,7 @@ import type { Project } from '../../../types'
 import type { Workbench } from '../../frame'
 import { runParsedVoiceDesktopAction } from '../actions/desktopAction'
 import { startTeamLoopFromVoice } from '../actions/startTeamLoop'
-import { parseTeamLoopStart, parseVoiceTaskCommand, requestOf, saysStop } from './spokenCommands'
+import { asksHowFar, parseTeamLoopStart, parseVoiceTaskCommand, requestOf, saysStop } from './spokenCommands'
 import type { VoiceChat, VoiceTasks } from './tasks'
 
 export interface VoiceCommand {
@@ -40,7 +40,8 @@ export function createVoiceCommandRunner({ bridge, projects, tasks, markLoopStar
   /** Answers the first line to say. */
   return async (chat: VoiceChat, { command, targetProject, onLateResult }: VoiceCommand): Promise<string> => {
     const request = requestOf(command)
-    const aboutTask = saysStop(request) ? 'cancel' : parseVoiceTaskCommand(request)
+    const asksAfterTask = asksHowFar(request) && tasks.current(chat.threadId)
+    const aboutTask = saysStop(request) ? 'cancel' : asksAfterTask ? 'status' : parseVoiceTaskCommand(request)
     if (aboutTask) return tasks[aboutTask](chat)
 
     const own = projects.find(chat.projectId)

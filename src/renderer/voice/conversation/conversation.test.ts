@@ -96,7 +96,9 @@ test('every task has one result, also one that waits, fails or is called off', a
   expect(await ask('dig')).toMatch('queued behind')
   const projects = { find: () => undefined, state: { getState: () => ({}) } }
   const runCommand = createVoiceCommandRunner({ projects, tasks } as never)
-  const stop = () => runCommand(chat, { command: 'Wait, stop it now!', onLateResult() {} })
+  const say = (command: string) => runCommand(chat, { command, onLateResult() {} })
+  const stop = () => say('Wait, stop it now!')
+  expect(await say('So, are you done yet?')).toBe('Still working on: weed')
   expect(await stop()).toBe('Stopping the task.')
   await wait(60_000)
   expect(await stop()).toBe('No voice task is running.')
@@ -140,13 +142,15 @@ test.each([
   ['Start the team loop for an hour.', { infinite: false, minutes: 60 }],
   ['turn on the team loop for 1 hour', { infinite: false, minutes: 60 }],
   ['start the team loop for twenty minutes', { infinite: false, minutes: 20 }],
+  ['Could you start the team loop now?', { infinite: true }],
+  ['run the team loop for half an hour', { infinite: false, minutes: 30 }],
   ['start the team loop for a while', null],
 ])('"%s" starts the loop: %j', (sentence, start) =>
   expect(parseTeamLoopStart(requestOf(sentence))).toEqual(start),
 )
 
 test.each([
-  ['Stop the team loop.', { kind: 'orchestration_control', action: 'pause' }],
+  ['Okay, stop the team loop now.', { kind: 'orchestration_control', action: 'pause' }],
   ['What’s the team loop doing?', { kind: 'orchestration_status' }],
   ['Type stop the team loop.', { kind: 'type_text', text: 'stop the team loop' }],
   ['Hey Nuvro, clear the email field, please.', { kind: 'clear_browser_named_field', query: 'email' }],

@@ -6,17 +6,32 @@ const WHICH = '(?:(?:the|my|current) )?'
 const CANCEL = new RegExp(
   `^(?:please )?(?:cancel|stop|abort) ${WHICH}(?:task|(?:agent|background) (?:task|work))$`,
 )
+const LEAD =
+  "(?:(?:no|so|and|wait|hey|oh|ok|okay|hold on|never mind|(?:that is|that's) enough|please|just|stop|(?:can|could|would|will) you|you can)[,.!]* )*"
+const ITS_WORK =
+  "it|that|this|working|everything|(?:(?:the|my|your|this|current) )*(?:task|work)|what you(?:'re| are) doing|doing (?:it|that|this)"
 /** As people say it in a hurry. */
-const STOP =
-  /^(?:(?:no|wait|hey|oh|okay|ok|hold on|please|stop)[,.!]* )*(?:(?:stop|cancel|abort)(?: (?:it|that|this|working|now|right now|immediately))*|don['’]t do (?:it|that|this))$/
+const STOP = new RegExp(
+  `^${LEAD}(?:(?:stop|cancel|abort)(?: (?:${ITS_WORK}|now|right now|immediately))*|don't do (?:it|that|this))$`,
+)
+/** As people ask while they wait. */
+const HOW_FAR = new RegExp(
+  `^${LEAD}(?:status|(?:what is|what's|how is|how's) (?:the|your|my) (?:status|progress|task(?: going)?)|(?:are you|is (?:it|that|(?:the|my) task)) (?:still |already )?(?:done|ready|finished|busy|running|working)(?: on (?:it|that|this))?|how far are you|(?:how is|how's) it going|what are you (?:doing|working on))(?: (?:yet|now|right now))?$`,
+)
 const STATUS = new RegExp(
   `^(?:(?:(?:what is|what['’]s|check|show) ${WHICH})?task status|is ${WHICH}task (?:done|finished|still running))$`,
 )
-const TEAM_LOOP = /^(?:start|turn on|switch on) (?:the )?team loop(?: for (.+))?$/
-const TEAM_LOOP_OFF = /^(?:stop|pause|turn off|switch off) (?:the )?team loop$/i
+const AT_ONCE = '(?: (?:now|right now|for now|again))?'
+const TEAM_LOOP = new RegExp(
+  `^${LEAD}(?:(?:start|turn on|switch on|run(?= .* for .)) (?:the )?team loop|(?:turn|switch) (?:the )?team loop on)(?: for (?!now$)(.+?))?${AT_ONCE}$`,
+)
+const TEAM_LOOP_OFF = new RegExp(
+  `^${LEAD}(?:(?:stop|pause|end|cancel|turn off|switch off) (?:the )?team loop|(?:turn|switch) (?:the )?team loop off)${AT_ONCE}$`,
+  'i',
+)
 /** Nothing but these words: "run the tests of the team loop" is work on the project. */
 const ABOUT_TEAM_LOOP =
-  /^(?:(?:resume|run|is|what is|what's) )?(?:the )?team loop(?: (?:doing|status|state|health|running|paused|stuck|active|for \d+ \w+))?$/i
+  /^(?:(?:resume|run|is|what is|what's) )?(?:the )?team loop(?: (?:doing|status|state|health|running|paused|stuck|active))?$/i
 const COURTESY =
   /^(?:(?:(?:hey|ok|okay),? )?nuvro,? |please,? )+|[,.!]+ (?:please|thanks|thank you)$| please$/gi
 
@@ -33,6 +48,9 @@ export function parseVoiceTaskCommand(sentence: string): 'cancel' | 'status' | n
 
 /** Means the running task: as a turn of its own it would wait until that has ended, or start an engine for nothing. */
 export const saysStop = (sentence: string): boolean => STOP.test(plainSentence(sentence))
+
+/** Counts only while a task runs: at other times "is it done?" may be about anything. */
+export const asksHowFar = (sentence: string): boolean => HOW_FAR.test(plainSentence(sentence))
 
 export function parseTeamLoopStart(sentence: string): { infinite: boolean; minutes?: number } | null {
   const [isStart, length] = TEAM_LOOP.exec(plainSentence(sentence)) ?? []
