@@ -3,7 +3,7 @@
 import { dayOf, dueMomentOf } from './dates/spokenDates'
 import { stripEndMarks } from './grammar/cleanUp'
 import { NUMBER } from './grammar/numbers'
-import { type Heard, parser, reserve } from './grammar/parser'
+import { type Heard, type Parser, parser, reserve } from './grammar/parser'
 import { capturesOf, mentions, removeMentions, squeeze } from './grammar/phrase'
 import { chatWork, harmful, partsOfProducts } from './grammar/refusals'
 
@@ -20,7 +20,16 @@ const afterReminder =
 const matter = new RegExp(`\\bto (?!(?<=\\b(?:quarter|minutes|${NUMBER}) to )${NUMBER})(.*)`, 'i')
 
 /** A reminder may be about anything, so its sentence is kept from the parsers that would act on its words now. */
-export const reminderParser = reserve(
+export const reminderParser: Parser = (sentence, now) => parseReminder(withMomentBehind(sentence, now), now)
+
+/** "Tomorrow at 5 remind me to call mom" in the order that the readers know. */
+function withMomentBehind(sentence: string, now: Date): string {
+  const [, when, matter] =
+    /^(.+?),? (?:(?:can|could|would) you )?(?:please )?remind me (to .+)$/i.exec(sentence) ?? []
+  return when && dueMomentOf(when, '', now) ? `remind me ${when} ${matter}` : sentence
+}
+
+const parseReminder = reserve(
   'remind me|(set|create|add) [a] reminder',
   parser('create_reminder', {
     isFree: true,
@@ -30,6 +39,8 @@ export const reminderParser = reserve(
       `ASK (set|create|add) [a] reminder {not ${afterReminder}} WORD`,
       // Two wishes.
       '(and|then) (remind me|[on|next|this] (today|tonight|tomorrow|WEEKDAY) [at CLOCK] to)',
+      // The person has not finished.
+      '(to|about|that) $.',
     ],
     fields: {
       title: titleOf,
@@ -42,14 +53,16 @@ export const reminderParser = reserve(
 export const calendarSearchParser = parser('calendar_search', {
   isFree: true,
   needs: [
-    'ASK (what|when|where|who|(is|are) there|do i have|i (think|have)|check|search|look (up|for)|find)',
+    // Any other question is about an event, not for it: "what do I wear to the event".
+    "ASK (WHATS (on|in|my|the) [next]|what (do i have|are my|meetings?|events?|appointments?)|when|where (is|are)|where's|who|(is|are) there|do i have|i think|check|search|look (up|for)|find)",
     'calendar|meetings?|events?|appointments?',
   ],
   refuses: [
     ...chatWork,
     ...harmful,
     'did|was|were|had|went|led|wrote|said|last|find an?|create|cancel|reschedule|event (handlers?|listeners?|loop)|(click|key|change) events?|the (web|internet)',
-    `notes|rooms?|near (me|here)|emits?|emitted|fires?|fix|${partsOfProducts}`,
+    `notes|rooms?|near|emits?|emitted|fires?|fix|stored|logs?|overlaps?|difference|google|${partsOfProducts}`,
+    "[good] time for|that (i|we) can|(networking|search [for]) events?|ASK (where is|where's) [the|my] calendar DONE",
   ],
   fields: {
     query: queryOf,

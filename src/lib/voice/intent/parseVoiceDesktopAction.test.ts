@@ -37,6 +37,7 @@ test.each([
   ['remind me tonight at 8 to stretch', 'stretch', [15, 20, 0]],
   ['remind me tomorrow at 12 a.m. to sleep', 'sleep', [16, 0, 0]],
   ['remind me at 3 to stretch', 'stretch', [15, 15, 0]],
+  ['tomorrow at 4 p m remind me to stretch', 'stretch', [16, 16, 0]],
   ['remind me tonight to stretch', 'stretch', [15, 20, 0]],
   ['remind me in half an hour to stretch', 'stretch', [15, 10, 30]],
   ['remind me in two weeks to stretch', 'stretch', [29, 9, 0]],

@@ -9,6 +9,18 @@ import { chatWork, partOf } from './grammar/refusals'
 const music =
   'spotify|music|songs?|playlist|album|playback|play~pause|(this|the|next|previous|last|one|back|skip) track'
 
+/** "Skip two songs" and "stop the music at ten" ask for more than one key can do. */
+const steering = [
+  'ASK',
+  '(for|in) (now|a (second|moment|minute|bit))',
+  'next|skip|forward|previous|prev|last|back|pause|stop|resume|continue|start|play|playpause|toggle|go|turn|switch|put|on|off|to|one',
+  `${music}|track|the|this|that|my|current|now|again|here|up|please|thanks`,
+]
+
+/** The sound of something that is being made, or in another place. */
+const elsewhere =
+  '(in|of|for|from|on) [the|my|this|our|your|an?] {not the|my|this|our|your|an?|mac|computer|system|speakers?|output|spotify|volume|sound|music|background|me|now|bit|little|second|moment|while|max|maximum} WORD'
+
 /** One word is enough to steer the sound, so questions and other requests that hold such a word are kept out. */
 const notSteering = [
   ...chatWork,
@@ -35,7 +47,7 @@ export const soundParsers = [
       music,
       'ASK [open spotify and] (play|put on|listen to|queue|start)|ASK (open spotify and|search for|find)',
     ],
-    refuses: [...chatWork, 'page', 'start an?'],
+    refuses: [...chatWork, 'page', 'start an?', 'and (turn|make) (it|the)'],
     when: sentence => mentions(sentence, 'spotify') || !mentions(sentence, 'ASK (search for|find)'),
     fields: { query: searchOf },
   }),
@@ -44,12 +56,13 @@ export const soundParsers = [
       music,
       'volume|louder|quieter|mute|(turn|bring) [the] (music|spotify|song) (up|down)|turn (up|down)',
     ],
-    refuses: [...notSteering, partOf(music)],
+    refuses: [...notSteering, partOf(music), elsewhere],
     fields: level,
   }),
   parser('spotify_control', {
     needs: [music],
-    refuses: [...notSteering, partOf(music)],
+    refuses: notSteering,
+    when: sentence => !/\w/.test(removeMentions(sentence, ...steering)),
     fields: {
       action: lookUp({
         next_track: 'next|skip|forward',
@@ -74,12 +87,7 @@ export const soundParsers = [
       'volume|sound',
       'system|computer|mac|speakers?|output|master|(turn|raise|lower|increase|decrease|reduce|set) [up|down] [the] (volume|sound)|(volume|sound) (up|down|higher|lower|louder|quieter|to)',
     ],
-    refuses: [
-      ...notSteering,
-      music,
-      partOf('volume|sound'),
-      '(volume|sound) (of|for) [the|my|this] {not the|my|this|mac|computer|system|speakers?|output} WORD',
-    ],
+    refuses: [...notSteering, music, partOf('volume|sound'), elsewhere],
     fields: level,
   }),
 ]
@@ -87,17 +95,20 @@ export const soundParsers = [
 function levelOf(sentence: string): { volume?: number; delta?: number } | null {
   const numberAfter = (words: string) =>
     new RegExp(
-      `\\b${words} (?:about |around )?(${NUMBER})(?! (?:or|quarters?|thirds?|hal(?:f|ves)|tenths?|point)\\b|[.,]\\d)`,
+      `\\b${words} (?:about |around )?(${NUMBER})(?! (?:or|quarters?|thirds?|hal(?:f|ves)|tenths?|point|notch(?:es)?|${NUMBER})\\b|[.,]\\d)`,
       'i',
     ).exec(sentence)?.[1]
-  const percent = new RegExp(`(?<!\\bby )\\b(${NUMBER}) ?(?:%|percent\\b)`, 'i').exec(sentence)?.[1]
+  const percent = new RegExp(`(?<!\\b(?:by|up|down) )\\b(${NUMBER}) ?(?:%|percent\\b)`, 'i').exec(
+    sentence,
+  )?.[1]
   const number = numberAfter('to') ?? percent
   if (number) return { volume: Math.min(100, numberFrom(number)) }
   if (mentions(sentence, 'to [the|its] (max|maximum|full)|all the way up')) return { volume: 100 }
   if (mentions(sentence, 'mute|silent|zero|all the way down')) return { volume: 0 }
   if (mentions(sentence, 'to [the] (half|middle)')) return { volume: 50 }
 
-  const step = numberAfter('by')
+  const step = numberAfter('(?:by|up|down)')
+  if (!step && new RegExp(`\\b${NUMBER}`, 'i').test(sentence)) return null
   if (mentions(sentence, 'to') || (!step && mentions(sentence, 'by {not a (bit|little)}'))) return null
   const delta = step ? numberFrom(step) : 15
   if (mentions(sentence, 'up|louder|raise|increase|higher')) return { delta }
@@ -112,11 +123,14 @@ function searchOf({ sentence }: Heard): string | null | undefined {
     '(on|in|with) spotify',
     'ASK [open spotify [and]] (play|put on|listen to|search for|find|queue|start) [some] [spotify]',
     'please $.',
-    '^[the] (song|track|music|album|playlist)',
+    '^[the] (song|track|music|album|playlist) [NAMING]',
   )
   const query = squeeze(stripEndMarks(rest))
   if (
-    mentions(query, '^[the] (next|previous|prev|last|pause|louder|quieter|again|it|this|that) [song|track] $')
+    mentions(
+      query,
+      '^[the] (next|previous|prev|last|pause|louder|quieter|again|it|this|that) [song|track] [again] $',
+    )
   )
     return null
   return query.length >= 2 ? query : undefined

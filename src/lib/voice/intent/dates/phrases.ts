@@ -11,7 +11,7 @@ const weekday = `(?<weekday>${WEEKDAYS.join('|')})\\b`
 const dayOfDate = `(?:on )?(?:${weekday},? )?`
 const part = '(?: (?<part>morning|afternoon|evening|night)\\b)?'
 const hour = `(?<hour>${NUMBER})`
-const half = '(?: ?(?<half>[ap])\\.?m\\b\\.?)'
+const half = '(?: ?(?<half>[ap])(?:\\.? ?)m\\b\\.?)'
 /** "At one of the doors" tells no time, and "the second draft" no day. */
 const end = `(?= ?(?:$|[?.!,]|(?:to|and|on|in|at|sharp|please|today|tonight|tomorrow|this|next|${WEEKDAYS.join('|')})\\b))`
 
@@ -21,7 +21,10 @@ export const DURATION = `${AMOUNT}(?:(?:,| and|, and) ${AMOUNT})*`
 
 const phrases = (...sources: string[]) => sources.map(source => new RegExp(`\\b(?:${source})`, 'i'))
 
-export const PERIODS = phrases(`(?:in|^for) (?<ahead>${DURATION})`, `(?<ahead>${DURATION}) from now\\b`)
+export const PERIODS = phrases(
+  `(?:in|^for) (?<ahead>${DURATION})(?! (?:before|after|earlier)\\b)`,
+  `(?<ahead>${DURATION}) from now\\b`,
+)
 
 export const DAYS = phrases(
   `${dayOfDate}(?:the )?(?<date>${ORDINAL}|\\d{1,2})(?: of)? ${month}${year}`,

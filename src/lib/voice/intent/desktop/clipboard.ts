@@ -1,7 +1,15 @@
 /** The clipboard and the selected text, and what can be done with a path or an address in them. */
 import { cleanText } from '../grammar/cleanUp'
 import { parser } from '../grammar/parser'
-import { consequential, destructive, paying, severalSteps, shell, spending } from '../grammar/refusals'
+import {
+  consequential,
+  describedText,
+  destructive,
+  paying,
+  severalSteps,
+  shell,
+  spending,
+} from '../grammar/refusals'
 import { projectApp } from './opening'
 
 const item = '(file|folder|path|item)'
@@ -81,7 +89,9 @@ export const writeClipboardParser = parser('write_clipboard', {
     ...shell,
     ...consequential,
     'move',
-    'ASK (copy|put) (the|this|that|these|those|my|our) {not text}',
+    'ASK (copy|put) (the {not text}|this|that|these|those|my|our|your|his|her|their|an?|some|all|AMOUNT|what)',
+    "ASK (copy|put) (it|everything|WORD 's|today's)",
+    `ASK (set|put) [the] (clipboard|copy buffer) (to|as) (${describedText})`,
   ],
   fields: { text: cleanText('clipboard|copy buffer|text', 500) },
 })

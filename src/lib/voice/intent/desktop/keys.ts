@@ -3,7 +3,16 @@ import { cleanText } from '../grammar/cleanUp'
 import { repeatCount } from '../grammar/numbers'
 import { type Heard, lookUp, parser } from '../grammar/parser'
 import { mentions } from '../grammar/phrase'
-import { chatWork, harmful, paying, sensitive, shell } from '../grammar/refusals'
+import {
+  chatWork,
+  describedText,
+  harmful,
+  paying,
+  secondWishForIt,
+  sensitive,
+  shell,
+} from '../grammar/refusals'
+import { appNames } from './opening'
 
 const key = (name: string) =>
   `ASK (press|hit|tap) [the] (${name}) [key] [once|twice|(N|AMOUNT-WORD) times?] DONE`
@@ -34,6 +43,7 @@ export const keyParsers = [
     refuses: [
       ...harmful,
       '(top|bottom) {not FOLLOWER} WORD',
+      '(top|bottom) of (the|this|my|our|an?) {not current|page|site|website|tab|window|document|screen|list} WORD',
       '(up|down) {not FOLLOWER|slowly|further|more|page|pages} WORD',
       '(up|down) (to|until|the {not page|window|document}|for)',
     ],
@@ -52,18 +62,21 @@ export const keyParsers = [
 /** Takes any words for the text, and the front app may be a terminal. What a field's parser declined stays declined. */
 export const typeTextParser = parser('type_text', {
   says: [
-    'ASK (type|enter|insert) [the] [text] <text> [(into|in) (this|the|current) (field|box|input|text field)] $.',
+    'ASK (type [in]|enter|insert) [the] [text] <text> [(into|in) (this|the|current) (field|box|input|text field)] $.',
   ],
   refuses: [
     // "Type check the project", "type the arguments" and "insert a divider" are work on the project.
-    'ASK type (safe|safety|checks?|checking|errors?|annotations?|definitions?|guards?|hints?|annotate|in the|it|everything)|as an? WORD $.',
+    'ASK type (of|safe|safety|checks?|checking|errors?|annotations?|definitions?|guards?|hints?|annotate|in the|it|everything)|as an? WORD $.',
     `ASK type (the|this|that|these|those|all|each|every|our) [WORD] [WORD] (types|${chatWork.join('|')})`,
     'ASK type (up|out|an? [WORD] [WORD] (email|mail|message|letter|reply|note|list|report|summary|intro|introduction|text|paragraph|description|headline|title|answer|comment|post|draft|story|poem))',
     'ASK (enter|insert) (an?|the|another|some|more) {not text}',
+    `ASK (type|enter|insert) (${describedText})`,
+    `(in|into) (${appNames}) DONE`,
+    secondWishForIt,
     ...shell,
     ...sensitive,
     ...paying,
-    'sudo|rm|and then|and (send|submit)|(press|hit) (enter|return) DONE|into WORD DONE',
+    'sudo|rm|and then|(and|then) (send|submit)|(press|hit) (enter|return) DONE|into WORD DONE',
     'CLIPTEXT|FOCUSED-FIELD|FIELD NAMING|(in|into|at|to|of|on) the {not text field} WORD [WORD] [WORD] FIELD',
   ],
   // "Insert a table into the readme" is work on the readme.

@@ -35,6 +35,8 @@ const apps = {
   voice_memos: 'voice memos?',
 }
 
+export const appNames = Object.values(apps).join('|')
+
 const sites = {
   gmail: 'gmail',
   google_calendar: 'google calendar',

@@ -1,13 +1,15 @@
 /** Searching the front app, the Finder, Spotlight, the menus and the web. */
 import { cleanText, strip, stripCourtesy, trimQuotes } from '../grammar/cleanUp'
 import { parser } from '../grammar/parser'
-import { chatWork, sensitive, severalSteps } from '../grammar/refusals'
+import { chatWork, secondWish, secondWishForIt, sensitive, severalSteps } from '../grammar/refusals'
 
 const search = '(search|find|look for)'
 const area = '(this|the) (page|document|window|screen)'
 const finder = '([the] finder|current finder (folder|window))'
 const mac = '(spotlight|(my|this|the) mac)'
 const start = 'open|launch|run|start|submit'
+/** Nothing that a search for these very words would find. */
+const judged = 'typos?|mistakes?|errors?|something|duplicates?|alternatives?|an? better'
 
 export const searchParsers = [
   parser('finder_search', {
@@ -16,7 +18,7 @@ export const searchParsers = [
       `${search} [for] <query> (in|inside) ${finder}`,
       'finder search [for] <query> $',
     ],
-    refuses: [...severalSteps, `(${start}) (it|that|the (result|file|folder|item))`],
+    refuses: [...severalSteps, secondWishForIt, `(${start}) (it|that|the (result|file|folder|item))`],
     fields: { query: cleanText(finder, 120) },
   }),
   parser('spotlight_search_query', {
@@ -25,7 +27,7 @@ export const searchParsers = [
       `(open|show|focus) [mac] spotlight [and] ${search} [for] <query> $`,
       'spotlight search [for] <query> $',
     ],
-    refuses: [...severalSteps, `(${start}) (it|that|the result)`],
+    refuses: [...severalSteps, secondWishForIt, `(${start}) (it|that|the result)`],
     fields: { query: cleanText(mac, 120, [stripCourtesy]) },
   }),
   parser('menu_search_query', {
@@ -36,6 +38,7 @@ export const searchParsers = [
     ],
     refuses: [
       ...severalSteps,
+      secondWishForIt,
       `(${start}|execute|click|choose|select|press|hit) (it|that|the (result|command|menu item))`,
     ],
     fields: { query: cleanText('menus?|(help|app) menu', 120, [stripCourtesy]) },
@@ -48,7 +51,13 @@ export const searchParsers = [
       '(page|document) search [for] <query> $',
     ],
     // "Find a text on this page that is too long" is no word to look for.
-    refuses: [...severalSteps, 'ASK (find|look for) (an?|all|any|every)', 'that (is|are)|where (we|i)'],
+    refuses: [
+      ...severalSteps,
+      secondWishForIt,
+      judged,
+      'ASK (find|look for) (an?|all|any|every)|(find|search) and',
+      'that (is|are)|where (we|i)',
+    ],
     fields: {
       query: cleanText('[this] page|document|window|screen', 120, [
         strip('^the (words?|text|phrase)'),
@@ -62,6 +71,9 @@ export const searchParsers = [
 const googleProducts =
   'ads|analytics|auth|oauth|log~in|sign~in|account|api|apis|calendar|chrome|cloud|docs?|drive|fonts?|forms?|maps?|meet|pay|play|sheets?|tag'
 
+const nothingNamed =
+  '(it|that|this|these|those|them|him|her|for|again|more|harder|better|everything|everywhere) [again|up|online|for]'
+
 /** Takes any words for the query, and they leave this computer: only when asked outright, and never a secret. */
 const webSearch = (asked: string, ...refusals: string[]) =>
   parser('search_web', {
@@ -70,14 +82,14 @@ const webSearch = (asked: string, ...refusals: string[]) =>
       ...refusals,
       ...sensitive,
       `${search} ${mac}`,
-      '(and|then) (add|apply|change|explain|fix|open|send|summarise|summarize|tell|update|use|write) (it|them|that|this|me|the)',
+      secondWishForIt,
       // "Google is slow today" and "search engines don't find us" ask for nothing.
-      `google (${googleProducts}|is|was|has|does|doesn't|can't|says|bought)`,
+      `google (${googleProducts}|is|was|has|does|doesn't|can't|says|bought|wants|needs|keeps)`,
       `search (${finder}|${area}|[the] [app|help] menus?)`,
-      '(search|look up|in) (the|this|my|our) (clipboard|code|repo|repository|project|files?|email|inbox|chat|docs?|documentation|readme|wiki|logs?|app)',
+      '(search|look up|in|on|from|through) (the|this|my|our) [last|previous|other] (clipboard|code|repo|repository|project|files?|folders?|downloads|desktop|documents?|email|mail|inbox|chats?|conversation|notes|contacts|photos|pictures|lists?|reports?|text|sheets?|spreadsheet|slides?|docs?|documentation|readme|wiki|logs?|app)',
     ],
     fields: {
-      query: cleanText('google|the web|internet|browser', 180, [
+      query: cleanText(`google|the web|internet|browser|${nothingNamed}`, 180, [
         strip('(on|in) (google|the web|the internet)'),
         stripCourtesy,
       ]),
@@ -89,10 +101,14 @@ export const webSearchParser = webSearch(
   ...severalSteps,
 )
 
-/** "Search for unused imports" is about the project. */
+/** "Search for unused imports" is about the project, and "search the invoices for Ann" names its own place. */
 export const looseSearchParser = webSearch(
   'search|look up',
   ...chatWork,
-  'ASK search (my|our|is|was|are|and|results?|engines?|volume|everywhere|bar|box|field)|ASK look up (at|to|from)|(we|i|you) WORD',
-  '(all|every|each) WORD|users?|usages?|references|occurrences|todos?|where we',
+  secondWish,
+  'ASK search (is|was|are|and|in|through|results?|engines?|volume|everywhere|properly|a bit|bar|box|field)|ASK look up (at|to|from|and)|(we|i|you) WORD',
+  'ASK search {not for} WORD [WORD] [WORD] [WORD] for',
+  '(all|every|each|my|our) WORD|users?|usages?|references|occurrences|todos?|where we',
+  judged,
+  "files?|'s [phone|email|home] (number|address|email|birthday)",
 )

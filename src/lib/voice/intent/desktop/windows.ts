@@ -1,12 +1,19 @@
 /** The front window and the screen: arranging, hiding, capturing and saying what is there. */
 import { lookUp, parser } from '../grammar/parser'
-import { chatWork, harmful, shell, without } from '../grammar/refusals'
+import { chatWork, harmful, secondWish, shell, without } from '../grammar/refusals'
 
-const theWindow = '([WIN] window|(this|the|current|front|frontmost|active)~window)'
+const theWindow = '([the] [WIN] window|(this|the|current|front|frontmost|active)~window)'
 const moveWindow = `(snap|tile|move|put) ${theWindow} [to] [the]`
 const screenshot = '(screenshot|screen shot)'
 const front = '(current|frontmost|active|front)'
 const context = '(context|status|title|name|summary)'
+
+/** Of a screenshot, nothing else would be done. */
+const onlyCaptures = [
+  secondWish,
+  'in (N|AMOUNT-WORD|an?) WORD',
+  'every|when|(to|for) (the|my|our) {not clipboard} WORD',
+]
 
 const windowScreenshot = [
   `(take|capture|grab|save) [a] ${screenshot} of [the] WINPICK window`,
@@ -22,8 +29,13 @@ export const windowParsers = [
   parser('capture_window_screenshot_clipboard', {
     needs: ['clipboard|copy'],
     says: [...windowScreenshot, `(copy|put) [a] ${screenshot} of [the] WINPICK window`],
+    refuses: onlyCaptures,
   }),
-  parser('capture_window_screenshot', { says: windowScreenshot, isUnguarded: true }),
+  parser('capture_window_screenshot', {
+    says: windowScreenshot,
+    refuses: onlyCaptures,
+    isUnguarded: true,
+  }),
   parser('capture_screenshot_clipboard', {
     needs: ['clipboard|copy'],
     says: [`${wholeScreenshot} [and (copy|put) it] [ONTO-CLIP] DONE`],
@@ -41,10 +53,10 @@ export const windowParsers = [
     refuses: [...chatWork, ...without(harmful, 'command')],
     fields: {
       target: lookUp({
-        minimize_window: '(minimise|minimize) WIN window',
+        minimize_window: '(minimise|minimize) [the] WIN window',
         hide_app: 'hide WIN (app|application) DONE',
         fullscreen_toggle:
-          'ASK (enter|exit|toggle|open|leave|make WIN window) full~screen|(control|ctrl) (command|cmd) f',
+          'ASK (enter|exit|toggle|open|leave|go|make WIN window) full~screen [mode] DONE|(control|ctrl) (command|cmd) f',
       }),
     },
   }),
@@ -56,6 +68,8 @@ export const windowParsers = [
       ...harmful,
       'POINTER|CLICK|drag',
       'window (title|icon|frame|border|component|size)',
+      'and WORD [WORD] to',
+      '(in|of) (the|my|our|an?) {not screen|display|desktop|top|upper|bottom|lower|left|right|center|centre|middle} WORD',
     ],
     fields: {
       target: lookUp({
@@ -67,7 +81,7 @@ export const windowParsers = [
         bottom_half: half('bottom'),
         left_half: half('left'),
         right_half: half('right'),
-        center: '(center|centre) [WIN] window|move [WIN] window to [the] center',
+        center: '(center|centre) [the] [WIN] window|move [the] [WIN] window to [the] center',
         maximize: '(maximise|maximize) WIN window|make WIN window (big|full size|maximised|maximized)',
       }),
     },

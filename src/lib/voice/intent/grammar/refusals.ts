@@ -50,7 +50,7 @@ export const notARequest = [
   'by default|on (load|click|hover|submit|mount|startup|start-up)',
   "ASK (don't|dont|do not|never|how (do|can|would|should) (i|you|we)|how to|why|what if)",
   // Which half counts is for the chat to tell.
-  'CORRECTION',
+  'CORRECTION|REPLACED',
 ]
 
 /** More than one step is for the chat. A search that names its place may look for any words but these. */
@@ -66,10 +66,24 @@ const behaviour =
 /** Work on the project is for the chat. */
 export const chatWork = [...severalSteps, ...words(programming), behaviour]
 
+const wishes =
+  'add|book|buy|call|change|check|close|delete|describe|email|explain|fix|improve|list|make|move|open|paste|play|put|redo|remind|replace|reply|rewrite|save|send|share|summarise|summarize|tell|translate|turn|type|update|use|write'
+/** Doing half of two wishes would tell the other one as done. */
+export const secondWish = `(and|but|then) (${wishes})`
+export const secondWishForIt = `(and|then) (${wishes}|apply) (it|them|that|this|me|him|her|the)`
+
+/** Tells which words are meant, instead of saying them: "my address", "your last answer", "what you said". */
+export const describedText = [
+  '(it|this|that|these|those|them|everything|something|anything) DONE',
+  '(all of|something (about|for|funny|like|nice|to)|what (i|you|we|he|she|they))',
+  "(my|your|our|his|her|their|the|today's|yesterday's|tomorrow's) {not text} WORD [WORD] DONE",
+  '(the|my|your) WORD (of|from)',
+].join('|')
+
 /** Said beside an action that takes no words of the person's own, these ask for more than it, or only tell of it. */
 export const moreThanAsked = [
   ...without(chatWork, 'code'),
-  '(and|but|then) (add|change|check|close|describe|explain|fix|improve|list|put|redo|replace|rewrite|save|send|share|summarise|summarize|tell|translate|update|write)',
+  secondWish,
   "isn't|aren't|doesn't|don't|won't|can't|does|needs|looks|seems",
   `ASK {not QUESTION} WORD [WORD] [WORD] (is|are|was|were)|that (is|are) {not FOCUSED}`,
   'SECOND-THOUGHT',

@@ -1,3 +1,6 @@
+const amountOrDay =
+  '(?:\\d[\\d:.]*|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|\\w+teen|\\w+ty)(?: ?(?:%|percent|[ap]m))?|today|tonight|tomorrow|\\w+day'
+
 /** What the upper-case names in a phrase stand for. */
 export const vocabulary: Record<string, string | RegExp> = {
   // The frame of an instruction: ASK is its start, DONE its end.
@@ -8,6 +11,10 @@ export const vocabulary: Record<string, string | RegExp> = {
   // "Set it to 30, no, 40". What may as well belong to a text that is dictated is only a second thought.
   CORRECTION:
     /(?<=[,.;!?] )(?:(?:oh|uh|um|wait),? )?(?:no(?=[,.]| (?:wait|not|make|the|i)\b)|i meant?|scratch that|never mind|make that|forget (?:it|that))/,
+  // The same without the marks, where one amount or day takes the place of another: "at 5 no 6".
+  REPLACED: new RegExp(
+    `(?<=\\b(?:${amountOrDay}) )(?:(?:no|wait|sorry|i mean|make (?:that|it)|or rather|actually) )+(?:at |on |to )?(?:${amountOrDay})`,
+  ),
   'SECOND-THOUGHT': /(?<=[,.;!?] )(?:actually|sorry|rather|wait|better|not)/,
   QUESTION: 'WHATS|what|which|who|when|where|how|is|are|there|tell me',
   // What follows a noun that stands for itself. Any other word makes it part of another one: "this link style".
