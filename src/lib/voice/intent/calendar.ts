@@ -40,7 +40,7 @@ const parseReminder = reserve(
       // Two wishes.
       '(and|then) (remind me|[on|next|this] (today|tonight|tomorrow|WEEKDAY) [at CLOCK] to)',
       // The person has not finished.
-      '(to|about|that) $.',
+      '(to|about|that) $.|ASK remind me DONE',
     ],
     fields: {
       title: titleOf,

@@ -56,7 +56,7 @@ export const soundParsers = [
       music,
       'volume|louder|quieter|mute|(turn|bring) [the] (music|spotify|song) (up|down)|turn (up|down)',
     ],
-    refuses: [...notSteering, partOf(music), elsewhere],
+    refuses: [...notSteering, partOf(music), elsewhere, 'and'],
     fields: level,
   }),
   parser('spotify_control', {
@@ -87,7 +87,7 @@ export const soundParsers = [
       'volume|sound',
       'system|computer|mac|speakers?|output|master|(turn|raise|lower|increase|decrease|reduce|set) [up|down] [the] (volume|sound)|(volume|sound) (up|down|higher|lower|louder|quieter|to)',
     ],
-    refuses: [...notSteering, music, partOf('volume|sound'), elsewhere],
+    refuses: [...notSteering, music, partOf('volume|sound'), elsewhere, 'and'],
     fields: level,
   }),
 ]

@@ -44,8 +44,8 @@ export const TIMES = phrases(
   `(?:at )?(?<minute>half|(?:a )?quarter|(?<=\\bat )${NUMBER}(?: minutes)?) (?<side>past|to) ${hour}${half}?`,
   `(?:at )?${hour}:(?<minute>\\d\\d)\\b${half}?`,
   `(?:at )?${hour}(?: (?<minute>${NUMBER}))?${half}`,
-  `at (?<hour>\\d{1,2})\\b(?![:.]\\d| (?:and|or) \\d)(?: (?<minute>\\d\\d)\\b| o'clock\\b)?`,
-  `at ${hour}(?: (?<minute>${NUMBER}))?(?: o'clock)?${end}`,
+  `at (?<hour>\\d{1,2})\\b(?![:.]\\d| (?:and|or) \\d)(?: (?<minute>\\d\\d)\\b| o'? ?clock\\b)?`,
+  `at ${hour}(?: (?<minute>${NUMBER}))?(?: o'? ?clock)?${end}`,
   '(?:at )?(?<noon>noon|midday)\\b',
 )
 
@@ -59,6 +59,6 @@ export const LEFT_OVER = phrases(
   `(?:half|quarter) (?:past|to|of)\\b|(?:and|or) ${NUMBER}$`,
   `${AMOUNT} (?:before|after|earlier)\\b`,
   '(?:every|each|fortnight|midnight|weekend|after next)\\b',
-  `\\d+(?:[:/]\\d+| ?[ap]\\.?m)\\b|${NUMBER} o'clock\\b`,
+  `\\d+(?:[:/]\\d+| ?[ap]\\.?m)\\b|${NUMBER} o'? ?clock\\b`,
   '(?:daily|weekly|monthly|yearly|hourly|later|soon)$',
 )

@@ -72,7 +72,7 @@ const googleProducts =
   'ads|analytics|auth|oauth|log~in|sign~in|account|api|apis|calendar|chrome|cloud|docs?|drive|fonts?|forms?|maps?|meet|pay|play|sheets?|tag'
 
 const nothingNamed =
-  '(it|that|this|these|those|them|him|her|for|again|more|harder|better|everything|everywhere) [again|up|online|for]'
+  '(the|it|that|this|these|those|them|him|her|for|again|more|harder|better|everything|everywhere) [again|up|online|for]'
 
 /** Takes any words for the query, and they leave this computer: only when asked outright, and never a secret. */
 const webSearch = (asked: string, ...refusals: string[]) =>

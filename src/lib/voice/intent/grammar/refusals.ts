@@ -67,7 +67,7 @@ const behaviour =
 export const chatWork = [...severalSteps, ...words(programming), behaviour]
 
 const wishes =
-  'add|book|buy|call|change|check|close|delete|describe|email|explain|fix|improve|list|make|move|open|paste|play|put|redo|remind|replace|reply|rewrite|save|send|share|summarise|summarize|tell|translate|turn|type|update|use|write'
+  'add|book|buy|call|change|check|close|delete|describe|email|explain|fix|improve|list|make|move|open|paste|pause|play|press|put|redo|remind|replace|reply|rewrite|save|scroll|send|share|skip|start|stop|summarise|summarize|tell|translate|turn|type|update|use|write'
 /** Doing half of two wishes would tell the other one as done. */
 export const secondWish = `(and|but|then) (${wishes})`
 export const secondWishForIt = `(and|then) (${wishes}|apply) (it|them|that|this|me|him|her|the)`
@@ -87,6 +87,7 @@ export const moreThanAsked = [
   "isn't|aren't|doesn't|don't|won't|can't|does|needs|looks|seems",
   `ASK {not QUESTION} WORD [WORD] [WORD] (is|are|was|were)|that (is|are) {not FOCUSED}`,
   'SECOND-THOUGHT',
+  '(up|down|left|right) (and|or) (up|down|left|right)',
   'tomorrow|tonight|later|until|every|(at|after) (N|noon|midnight)|in (N|AMOUNT-WORD|an?|half) (minutes?|hours?|moment|while|an hour)',
   'FOCUSED [browser|page|form] (ANYFIELD|button|link) {not FOLLOWER|from|into|onto|as|inside|valid|ANYFIELD|button|option|VALUEWORD|SELECTION|status|state|details|availability|options|choices|items|validation|errors?|issues?|url|href|cursor} WORD',
 ]

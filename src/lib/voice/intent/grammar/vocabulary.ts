@@ -1,5 +1,5 @@
 const amountOrDay =
-  '(?:\\d[\\d:.]*|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|\\w+teen|\\w+ty)(?: ?(?:%|percent|[ap]m))?|today|tonight|tomorrow|\\w+day'
+  '(?:\\d[\\d:.]*|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|\\w+teen|\\w+ty)(?: ?(?:%|percent|[ap]m))?|today|tonight|tomorrow|\\w+day|up|down|left|right'
 
 /** What the upper-case names in a phrase stand for. */
 export const vocabulary: Record<string, string | RegExp> = {
