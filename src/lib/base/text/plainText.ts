@@ -14,9 +14,25 @@ export const compactPlainText = (value: unknown, limit = 360): string =>
     limit,
   )
 
-/** The same lines without their marks of markdown, and of a link only its words. */
+const LINK = /!?\[([^\]\n]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g
+const TABLE_RULE = /^ *\|[ :|-]+\| *(?:\n|$)/gm
+const TABLE_ROW = /^ *\|.*\| *$/gm
+/** "5 * 3" and "snake_case" have none. */
+const EMPHASIS = /(?<![\w*])([*_])(?=\S)((?:(?!\1)[^\n])+)(?<=\S)\1(?![\w*])/g
+
+/** The same lines without their marks of markdown, of a link only its words, and of a table's row its cells. */
 export const withoutMarkdown = (text: string): string =>
-  text.replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1').replace(/^\s*(?:#+|>|[-*])\s+|```\w*|\*\*|`/gm, '')
+  text
+    .replace(LINK, '$1')
+    .replace(TABLE_RULE, '')
+    .replace(TABLE_ROW, row =>
+      row
+        .split('|')
+        .flatMap(cell => cell.trim() || [])
+        .join(', '),
+    )
+    .replace(/^\s*(?:#+|>|[-*])\s+|```\w*|\*\*|`/gm, '')
+    .replace(EMPHASIS, '$2')
 
 /** Every run of white space as one blank, and none at the ends. Empty for what is no text. */
 export const collapseSpaces = (text: unknown): string =>

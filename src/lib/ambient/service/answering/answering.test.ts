@@ -7,7 +7,9 @@ import { createAmbientWarmClaude } from './warmClaude'
 const withoutDeepLane = { deep: { enabled: false } }
 
 test('a question is collected until it ends, and neither an echo nor a hasty wake is answered', async () => {
-  const answerWith = vi.fn<Ask>(async () => '-5 degrees outside right now. Take a coat.')
+  const answerWith = vi.fn<Ask>(
+    async () => '-5 degrees outside right now. **Take** a [[coat]], says https://www.oslo.example/week?d=1.',
+  )
   const { service, start, hear, said, mac, pass, line } = ambientAtWork({
     answerWith,
     captureScreen: async () => ({ app: 'Safari', tab_title: 'Oslo', url: 'https://oslo.example' }),
@@ -17,6 +19,7 @@ test('a question is collected until it ends, and neither an echo nor a hasty wak
   await hear('no no no no', 'how cold is it there?')
   await until(() => expect(said()).toHaveLength(2))
   expect(mac.calls('say')[0]?.args).toEqual(['-r', '160', '--', '-5 degrees outside right now.'])
+  expect(said()[1]).toBe('Take a coat, says oslo.example.')
   const [prompt] = answerWith.mock.calls[0]!
   expect(prompt).toContain('Frontmost app: Safari, tab "Oslo" (https://oslo.example)')
   expect(prompt).toMatch(/context:\n.*tomorrow\n\nWake line.*\n.*Maple\.\n.*there\?$/)

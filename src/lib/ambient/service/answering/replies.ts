@@ -1,4 +1,5 @@
 /** What of a model's reply may be spoken. Never a wake word: the application would call itself. */
+import { withoutMarkdown } from '../../../base/text/plainText'
 import { NEEDS_CONTEXT } from '../prompts'
 
 const FALLBACK_REPLIES = ["I'm here.", 'Listening.', 'Go ahead.']
@@ -7,6 +8,15 @@ const FALLBACK_REPLIES = ["I'm here.", 'Listening.', 'Go ahead.']
 const END_BEFORE_MORE = /(?<!\b(?:dr|mrs?|ms|prof|st|vs|approx|[a-z])(?=\.)|\bn[or](?=\.\s+\d))[.!?](?=\s)/i
 
 export const SENTENCE_END = /[.!?](?=\s|$)/
+
+const ADDRESS = /https?:\/\/(?:www\.)?([^\s/?#]+?)(?:[/?#]\S*?)?(?=[.,;:!?)]*(?:\s|$))/g
+
+/** The voice would spell out marks and addresses, and "[[" begins a command to it. */
+export const audible = (reply: string): string =>
+  withoutMarkdown(reply)
+    .replace(ADDRESS, '$1')
+    .replace(/\[\[|\]\]/g, '')
+    .trim()
 
 /** Silence, when the wake words leave nothing else. */
 export const safeFallbackReply = (wakePattern: RegExp): string =>

@@ -7,6 +7,7 @@ import { once } from 'node:events'
 import { briefly } from '../failures'
 import { isListening, type LaneContext } from '../session'
 import { ECHO_WINDOW_MS, isDuplicateSpeak, isSpokenEcho, type Utterance } from '../speechText'
+import { audible } from './replies'
 import { ANSWER_TIMEOUT_MS } from './warmClaude'
 
 const WORDS_PER_MINUTE = '160'
@@ -46,7 +47,8 @@ export function createSpeaker({
     day.write(session.folder.speechGate, `${JSON.stringify({ intervals, interruptedAt })}\n`)
 
   /** Tells whether the text was queued. */
-  function speak(text: string, lane: Entry['lane'], onStart?: Entry['onStart']): boolean {
+  function speak(reply: string, lane: Entry['lane'], onStart?: Entry['onStart']): boolean {
+    const text = audible(reply)
     if (!text || session.settings.preset === 'night') return false
     if (lane === 'deep' && playing?.entry.lane === 'fast' && isDuplicateSpeak(text, playing.entry.text))
       return false
