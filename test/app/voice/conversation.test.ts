@@ -181,10 +181,24 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   })
   expect(saved?.messages[0]).toMatchObject({ role: 'assistant', text: 'What shall we do?', origin: 'voice' })
 
-  // A quit ends a live session, which would go on billing.
+  // Two windows never listen at once: the second takes over.
   await page.evaluate("localStorage.removeItem('tarquen:voice-settings:v2')")
   await press('Try talking to Nuvro again')
   await button('End the voice conversation').waitFor()
+  const first = voiceService.peers.at(-1)!
+  await app.inPage(async tarquen => {
+    const [project] = await tarquen.listProjects()
+    const [thread] = await tarquen.listThreads(project!.id)
+    await tarquen.newWindow({ projectId: project!.id, threadId: thread!.id })
+  })
+  await expect.poll(app.pages).toHaveLength(2)
+  const second = person(app.pages()[1]!)
+  await second.press('Talk to Nuvro')
+  await button('Talk to Nuvro').waitFor()
+  await expect.poll(() => first.received.map(({ type }) => type)).toEqual(['session.close'])
+  await app.pages()[1]!.getByRole('button', { name: 'End the voice conversation', exact: true }).waitFor()
+
+  // A quit ends a live session, which would go on billing.
   await app.quit()
   await expect
     .poll(() => voiceService.peers.at(-1), { timeout: 5000 })

@@ -20,6 +20,7 @@ import { describeMicrophoneCodeError, describeMicrophoneRecovery, probeMicrophon
 import { describeVoiceError, NOT_CLOSED, type Remedy, type VoiceNotice } from './notices'
 import { recordForSelfTest } from './selfTestLists'
 import { voiceConfigOptions } from './sessionOptions'
+import { soleConversation } from './soleConversation'
 import { createVoiceTasks, type VoiceChat } from './tasks'
 import { createVoiceTranscriptMerger } from './transcript'
 import { createTranscriptWriter } from './transcriptWriter'
@@ -45,6 +46,7 @@ interface Conversation {
   chat: VoiceChat
   session: RealtimeVoiceSession
   stopFollowingSettings(): void
+  giveWay(closed: Promise<void>): void
 }
 
 export const voiceOf = perWindow(createVoiceController)
@@ -58,8 +60,8 @@ function createVoiceController(workbench: Workbench) {
   // The log is no reason to disturb a conversation.
   const log = (event: VoiceTelemetryPayload) => void bridge.logVoiceTelemetry(event).catch(() => {})
   let conversation: Conversation | undefined
-  /** The service has acknowledged the end of the conversation before, or has had its time. */
-  let earlierClosed = Promise.resolve()
+  /** The service has acknowledged the end of the last conversation, or has had its time. */
+  let lastClosed = Promise.resolve()
   let loopStarts = 0
 
   const state = createStore<VoiceModeBinding>(() => ({ ...standing(), error: false }))
@@ -105,6 +107,8 @@ function createVoiceController(workbench: Workbench) {
     },
   })
 
+  const beginAlone = soleConversation(() => end('other_window'))
+
   const leftOpen = unconfirmedBefore()
   if (leftOpen) tracker.resume(leftOpen)
 
@@ -148,23 +152,24 @@ function createVoiceController(workbench: Workbench) {
     const stopFollowingSettings = onVoiceSettingsChange(({ speed }) =>
       session.configure({ ...options, ...voiceConfigOptions({ ...settings, speed }, projectName) }),
     )
-    conversation = { id, chat, session, stopFollowingSettings }
+    const giveWay = beginAlone(() => void session.connect())
+    conversation = { id, chat, session, stopFollowingSettings, giveWay }
     state.setState({ ...standing(), error: false, notice: undefined })
-    void earlierClosed.then(() => session.connect())
     // If they can't be loaded, the first sentence says so.
     warmVoiceParsers().catch(() => {})
   }
 
-  function end(cause: 'user' | 'server' | 'error' | 'signed_out' | 'window_closed'): void {
+  function end(cause: 'user' | 'server' | 'error' | 'signed_out' | 'window_closed' | 'other_window'): void {
     if (!conversation) return
-    const { id, session, stopFollowingSettings } = conversation
+    const { id, session, stopFollowingSettings, giveWay } = conversation
     const { connected, sessionConfig } = session.getSnapshot()
     conversation = undefined
     stopFollowingSettings()
     tracker.stop(id, cause)
     if (connected && sessionConfig.model === LIVE_MODEL)
-      earlierClosed = tracker.waitFor(id, ({ status }) => status !== 'closing')
+      lastClosed = tracker.waitFor(id, ({ status }) => status !== 'closing')
     session.destroy()
+    giveWay(lastClosed)
     publish()
   }
 
@@ -214,7 +219,7 @@ function createVoiceController(workbench: Workbench) {
   // A session that nobody has ended goes on billing for minutes.
   addEventListener('pagehide', event => {
     end('window_closed')
-    event.waitUntil?.(earlierClosed)
+    event.waitUntil?.(lastClosed)
   })
 
   return {

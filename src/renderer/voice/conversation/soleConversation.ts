@@ -1,0 +1,24 @@
+const NAME = 'tarquen:voice'
+
+/**
+ * An account has one conversation at a time, and two windows would both act on what they hear. So the newest takes over:
+ * the other windows end theirs, and it connects when theirs have closed.
+ */
+export function soleConversation(onTakenOver: () => void) {
+  const otherWindows = new BroadcastChannel(NAME)
+  otherWindows.onmessage = onTakenOver
+
+  /** Answers the function that gives way to the next conversation, once this one has closed. */
+  return function begin(connect: () => void): (closed: Promise<void>) => void {
+    otherWindows.postMessage('begins')
+    let end = (_closed: Promise<void>): void => {}
+    const ended = new Promise<void>(resolve => {
+      end = resolve
+    })
+    void navigator.locks.request(NAME, () => {
+      connect()
+      return ended
+    })
+    return end
+  }
+}
