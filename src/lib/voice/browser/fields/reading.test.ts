@@ -99,10 +99,12 @@ test('no way of reading lets a secret out', async () => {
     '<input aria-label="Note" style="-webkit-text-security: disc" value="aaaaaaaaaaaa" data-it="0,12">',
     '<input aria-label="Note" name="userPassword" value="aaaaaaaaaaaa" data-it="0,12">',
     '<input aria-label="Note" autocomplete="current-password" value="aaaaaaaaaaaa" data-it="0,12">',
+    '<input aria-label="Note" name="cardPin" value="aaaaaaaaaaaa" data-it="0,12">',
+    '<input aria-label="Note" value="4111 1111 1111 1111" data-it="0,19">',
   ]) {
     const { act, clipboard } = await open(html)
     for (const kind of reads)
-      expect(JSON.stringify(await act(kind, { query: 'note' })), kind).not.toContain('aaaa')
+      expect(JSON.stringify(await act(kind, { query: 'note' })), kind).not.toMatch(/aaaa|4111/)
     expect(clipboard.text).toBe('')
   }
 })

@@ -60,10 +60,25 @@ export const isMasked = field =>
   SECRET_KINDS.test(attribute(field, 'autocomplete')) ||
   !['none', ''].includes(getComputedStyle(field).getPropertyValue('-webkit-text-security'))
 
+/** To people who speak, "pin" is no secret: they pin notes. */
+const SECRET_NUMBER = /\b(?:pin|cvv2?|cvc2?|security code)\b/i
+
 /** Masked, or called a secret, be it in another language and only by the page's code. @param {AnyElement} field */
 export function isSecret(field) {
   const label = labelOf(field, SHORT_FIELD_LABEL)
-  return isMasked(field) || isSensitive(label) || isSensitive(inWords(label))
+  const names = `${label} ${inWords(label)}`
+  return isMasked(field) || isSensitive(names) || SECRET_NUMBER.test(names) || isCardNumber(field.value)
+}
+
+/** By its length and check digit, whatever the field is called. @param {unknown} value */
+function isCardNumber(value) {
+  const digits = String(value ?? '').replace(/[ -]/g, '')
+  if (!/^\d{14,19}$/.test(digits)) return false
+  const sum = [...digits].reverse().reduce((sum, digit, place) => {
+    const worth = Number(digit) * (1 + (place % 2))
+    return sum + (worth > 9 ? worth - 9 : worth)
+  }, 0)
+  return sum % 10 === 0
 }
 
 /**
