@@ -58,6 +58,7 @@ test.each([
   ['agree', '<button type="button">Disagree</button>'],
   ['page 1', '<button type="button">Page 10</button>'],
   ['save', '<button type="button">Don’t save</button>'],
+  ['保存', '<button type="button">保存しない</button><button type="button">不保存</button>'],
   ['search', '<button type="button">Research</button>'],
   ['sign', '<button type="button">Sign-in</button>'],
   ['save', '<button type="button">Save</button><div style="position: fixed; inset: 0">Cookies?</div>'],

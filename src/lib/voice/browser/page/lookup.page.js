@@ -16,8 +16,11 @@ import { isCovered, isReachable, isSpeck } from './reach.page.js'
 /** What a rank grows by where the name's last word has another ending: "notification" on "Notifications". */
 const INFLECTED = 3
 
-/** "Don't save" and "Continue without accepting" are the opposites. */
-const NEGATED = /(?:n't|\b(?:not|never|no|without|nicht|kein\w*|ohne|pas|sans|sin))\s(?:[^\s.]+\s){0,2}$/
+/** "Don't save", "Continue without accepting" and "不保存" are the opposites. */
+const DENIED_BEFORE =
+  /(?:(?:n't|\b(?:not|never|no|without|nicht|kein\w*|ohne|pas|sans|sin))\s(?:[^\s.]+\s){0,2}|不要?|别|別|勿|取消)$/
+/** "保存しない", "저장 안 함". */
+const DENIED_BEHIND = /^(?:し|を|は)?(?:ない|ません)|^ ?(?:안 |하지 )/
 
 /**
  * 0 when they are equal, 1 when the label starts so, 2 when it holds it, and 3 more than that where a word has another ending;
@@ -34,7 +37,12 @@ export function rankOf(label, query) {
   for (let at = texts.indexOf(name); at >= 0; at = texts.indexOf(name, at + 1)) {
     const [before, ending] = restOfWords(texts, at, at + name.length)
     const isInflected = /\p{L}{4}$/u.test(name) && ending.length <= 3
-    if (before || (ending && !isInflected) || NEGATED.test(texts.slice(Math.max(0, at - 40), at))) continue
+    if (before || (ending && !isInflected)) continue
+    if (
+      DENIED_BEFORE.test(texts.slice(Math.max(0, at - 40), at)) ||
+      DENIED_BEHIND.test(texts.slice(at + name.length))
+    )
+      continue
     const found = (at === 0 ? 1 : 2) + (ending ? INFLECTED : 0)
     if (rank < 0 || found < rank) rank = found
   }
