@@ -133,6 +133,10 @@ test.each([
     `<input aria-label="Note" value="old" data-it oninput="setTimeout(() => { this.value = this.value.replace(/\\W.*/, '') })">`,
   ],
   ['<input aria-label="Note" value="old" maxlength="4" data-it>'],
+  [
+    `<div oninput="setTimeout(() => { this.innerHTML = this.innerHTML; it = document.querySelector('input') })">
+    <input aria-label="Note" name="note" value="old" data-it></div>`,
+  ],
 ])('what the page takes back is not told as done: %s', async html => {
   const { say, held } = await open(html)
   const before = await held()

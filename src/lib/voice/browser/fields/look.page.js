@@ -2,7 +2,7 @@
  * Looks whether the page has taken what was done to it. Frameworks and editors draw a change, or take it back, only when the
  * script has ended. So the look waits in the page until the action's second script asks for it.
  */
-import { normalized } from '../page/elements.page.js'
+import { normalized, tagOf } from '../page/elements.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 
@@ -11,14 +11,22 @@ export const NOT_TAKEN = 'field_value_not_accepted'
 const WAITING = Symbol.for('the look after a spoken action')
 let isWaiting = false
 
-/** What the page has drawn anew meanwhile can't be looked at. @param {AnyElement} field @param {() => boolean} isDone @param {() => void} [undo] */
+/** @param {AnyElement} field @param {(now: AnyElement) => boolean} isDone @param {() => void} [undo] */
 export function lookLater(field, isDone, undo) {
   isWaiting = true
   Reflect.set(window, WAITING, () => {
-    if (!field.isConnected || isDone()) return {}
+    const now = field.isConnected ? field : drawnAnew(field)
+    if (!now || isDone(now)) return {}
     undo?.()
     return { ok: false, error: NOT_TAKEN }
   })
+}
+
+/** The field that a page has put in the place of another, if its id or name tells. @param {AnyElement} field */
+function drawnAnew(field) {
+  const namesakes = field.name ? [...document.getElementsByName(field.name)] : []
+  const found = document.getElementById(field.id) ?? (namesakes.length === 1 ? namesakes[0] : null)
+  return found && tagOf(found) === tagOf(field) ? /** @type {AnyElement} */ (found) : null
 }
 
 export const isLookDue = () => isWaiting

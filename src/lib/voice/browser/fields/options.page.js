@@ -62,7 +62,7 @@ export const chooseOption = (rule, text) =>
       announceChange(field)
       // After a press the page may leave another text, or none.
       if (pressDrawn(field, chosen))
-        lookLater(field, () => !before || before === written || field.value !== before)
+        lookLater(field, now => !before || before === written || now.value !== before)
       else lookAtValue(field, before, written)
       return { selectedText: cut(chosen.text, 240), optionCount: options.length }
     },

@@ -54,7 +54,7 @@ export function typeOver(region, range, { data, inputType }) {
     const deletion = inputType === 'deleteContentForward' ? 'forwardDelete' : 'delete'
     document.execCommand(data ? 'insertText' : deletion, false, data)
     // Beside pictures and locked pieces the browser may drop the words, and says that all went well.
-    if (!isDone()) {
+    if (!isDone(region)) {
       place.deleteContents()
       if (data) place.insertNode(document.createTextNode(data))
       place.collapse()
@@ -68,12 +68,12 @@ export function typeOver(region, range, { data, inputType }) {
 
 /** What tells later whether the region shows the edit. @param {AnyElement} region @param {Range} range */
 function changeOf(region, range, data = '') {
-  const shown = () => `${region.innerText}${all(PIECES, region).length}`
-  const [before, old, wanted] = [shown(), essence(region.innerText), essence(data)]
+  const shownIn = (/** @type {AnyElement} */ now) => `${now.innerText}${all(PIECES, now).length}`
+  const [before, old, wanted] = [shownIn(region), essence(region.innerText), essence(data)]
   const isWhole = essence(range) === old
-  return () => {
-    const text = essence(region.innerText)
+  return (/** @type {AnyElement} */ now) => {
+    const text = essence(now.innerText)
     if (isWhole && text === wanted) return true
-    return shown() !== before && text.includes(wanted) && !(isWhole && old && text.includes(old))
+    return shownIn(now) !== before && text.includes(wanted) && !(isWhole && old && text.includes(old))
   }
 }

@@ -33,10 +33,10 @@ export const stepField = (rule, steps) =>
       return { before, value: cut(clean(widgetValue(field)), 240), isMoving: steps !== 0 }
     const value = isWidget ? stepWidget(field, steps) : stepInput(field, steps)
     if (value === null) return 'failed'
-    const heldNow = () => cut(clean(isWidget ? widgetValue(field) : field.value), 240)
-    const isStepped = heldNow() !== before
+    const heldIn = (/** @type {AnyElement} */ now) => cut(clean(isWidget ? widgetValue(now) : now.value), 240)
+    const isStepped = heldIn(field) !== before
     announceChange(field)
-    if (isStepped) lookLater(field, () => heldNow() !== before)
+    if (isStepped) lookLater(field, now => heldIn(now) !== before)
     return { before, value: cut(clean(value), 240) }
   })
 
@@ -53,7 +53,7 @@ function switchTo(field, wanted) {
       withoutSending(field, () => field.click?.())
       announceChange(field)
     }
-    lookLater(field, () => checkedState(field) === wanted)
+    lookLater(field, now => checkedState(now) === wanted)
   }
   return { checked: wanted, changed }
 }

@@ -77,8 +77,8 @@ export function announceAndLook(field, before, input) {
 
 /** What the page refused gives way to the old value. @param {AnyElement} field @param {string} before @param {string} written */
 export function lookAtValue(field, before, written) {
-  const isKept = () =>
-    field.value === written || (field.value !== before && saysTheSame(field.value, written))
+  const isKept = (/** @type {AnyElement} */ { value }) =>
+    value === written || (value !== before && saysTheSame(value, written))
   lookLater(field, isKept, () => {
     if (field.value === before) return
     assign(field, 'value', before)
