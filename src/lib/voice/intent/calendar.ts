@@ -54,7 +54,7 @@ export const calendarSearchParser = parser('calendar_search', {
   isFree: true,
   needs: [
     // Any other question is about an event, not for it: "what do I wear to the event".
-    "ASK (WHATS (on|in|my|the) [next]|what (do i have|are my|meetings?|events?|appointments?)|when|where (is|are)|where's|who|(is|are) there|do i have|i think|check|search|look (up|for)|find)",
+    "ASK (WHATS (on|in|my|the) [next]|what (time is|do i have|are my|meetings?|events?|appointments?)|when|where (is|are)|where's|who|(is|are) there|do i have|i think|check|search|look (up|for)|find)",
     'calendar|meetings?|events?|appointments?',
   ],
   refuses: [
@@ -119,7 +119,7 @@ function queryOf(heard: Heard): string | null {
       'can you|could you|please|hey',
       'check|search|look (up|for)|find|calendar|events?|meetings?|appointments?|details|who|speaking|speakers?|listed',
       // The day is looked for by itself, and no event is called "when".
-      "NAMING|WHATS|who's|when's|where's|what|when|where|any|there|do|next|first|[day after] tomorrow|today|tonight|WEEKDAY",
+      "NAMING|WHATS|who's|when's|where's|what time|what|when|where|any|there|do|next|first|[day after] tomorrow|today|tonight|WEEKDAY",
       'on|at|in|for|about|my|the|an?|is|are|have|i|think',
     )
   const wanted = squeeze(stripEndMarks(query)).slice(0, 80)

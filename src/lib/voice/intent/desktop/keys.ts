@@ -62,7 +62,7 @@ export const keyParsers = [
 /** Takes any words for the text, and the front app may be a terminal. What a field's parser declined stays declined. */
 export const typeTextParser = parser('type_text', {
   says: [
-    'ASK (type [in]|enter|insert) [the] [text] <text> [(into|in) (this|the|current) (field|box|input|text field)] $.',
+    'ASK (type [in]|enter|insert) [[the] text] <text> [(into|in) (this|the|current) (field|box|input|text field)] $.',
   ],
   refuses: [
     // "Type check the project", "type the arguments" and "insert a divider" are work on the project.
@@ -86,5 +86,5 @@ export const typeTextParser = parser('type_text', {
       sentence,
       '(in|into|to|on|above|below|after|before) (the|my|our|an?) {not text field|field|box|input}',
     ),
-  fields: { text: cleanText('text|(this|the|current) field', 240) },
+  fields: { text: cleanText('[the] text|(this|the|current) field', 240) },
 })
