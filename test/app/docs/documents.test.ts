@@ -42,6 +42,12 @@ test('a document is found, edited, changed from outside, restored, renamed and t
   await page.keyboard.type('!')
   await onDisk('plan.md').toBe(PLAN.replace('six.', 'six.!'))
 
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('WATER AT')
+  await page.getByText('1 of 1').waitFor()
+  await page.keyboard.press('Escape')
+  expect(await page.evaluate('getSelection().toString()')).toBe('Water at')
+
   writeFileSync(at('plan.md'), PLAN.replace('six', 'seven'))
   await editor.getByText('Water at seven.').waitFor()
 

@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { useWorkbench } from '../../frame'
 import type { DocumentSession } from '../documentSession'
 import { MarkdownBlockEditor } from '../editor/MarkdownBlockEditor'
+import { FindInDocument } from '../find/FindInDocument'
 import { ReadOnlyDocument } from './ReadOnlyDocument'
 import { SaveProblemBanner } from './SaveProblemBanner'
 
@@ -19,9 +20,13 @@ export function SessionEditor({ session, onDiscard, ...editor }: SessionEditorPr
   const text = useStore(session.state, state => state.text)
   const readOnly = useStore(session.state, state => state.readOnly)
   if (readOnly)
-    return <ReadOnlyDocument reason={readOnly} content={text} documentPath={path} bridge={bridge} />
+    return (
+      <FindInDocument>
+        <ReadOnlyDocument reason={readOnly} content={text} documentPath={path} bridge={bridge} />
+      </FindInDocument>
+    )
   return (
-    <>
+    <FindInDocument>
       <SaveProblemBanner session={session} onDiscard={onDiscard} />
       <MarkdownBlockEditor
         value={text}
@@ -34,6 +39,6 @@ export function SessionEditor({ session, onDiscard, ...editor }: SessionEditorPr
         recordDraftRef={session.recordDraftRef}
         {...editor}
       />
-    </>
+    </FindInDocument>
   )
 }

@@ -61,7 +61,7 @@ export function toggleMark(surface: Surface, mark: 'bold' | 'italic' | 'strikeTh
   if (range && !elementAt(range.startContainer).closest('pre')) surface.edit(() => document.execCommand(mark))
 }
 
-function chordOf({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): string {
+export function chordOf({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): string {
   // On a Mac, Control with a letter moves the caret or deletes.
   const [mod, other] = machine.platform === 'darwin' ? [metaKey, ctrlKey] : [ctrlKey, metaKey]
   const name = key.length === 1 ? key.toLowerCase() : key

@@ -1,0 +1,101 @@
+import { type PropsWithChildren, type RefObject, useEffect, useRef, useState } from 'react'
+import { FindBar, useStableCallback } from '../../ui'
+import { elementAt } from '../editor/editing/caret'
+import { chordOf } from '../editor/editing/keys'
+import { findWords } from './findWords'
+import './find.css'
+
+/** Around a document, whose text it searches at the key by which a browser searches a page. */
+export function FindInDocument({ children }: PropsWithChildren) {
+  const scope = useRef<HTMLDivElement>(null)
+  const field = useRef<HTMLInputElement>(null)
+  const [isOpen, setOpen] = useState(false)
+
+  const onKeyDown = useStableCallback((event: KeyboardEvent) => {
+    const { activeElement, body } = document
+    // Whoever only looks at a document has the focus nowhere.
+    const isMeant = [body, field.current].includes(activeElement as HTMLInputElement)
+    if (chordOf(event) !== 'Mod+f' || event.defaultPrevented) return
+    if (!isMeant && !scope.current!.contains(activeElement)) return
+    event.preventDefault()
+    setOpen(true)
+    field.current?.select()
+  })
+  useEffect(() => {
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [onKeyDown])
+
+  return (
+    <>
+      {isOpen && <Search field={field} scope={scope} onClose={() => setOpen(false)} />}
+      <div ref={scope} className="docs-find">
+        {children}
+      </div>
+    </>
+  )
+}
+
+interface SearchProps {
+  field: RefObject<HTMLInputElement | null>
+  scope: RefObject<HTMLDivElement | null>
+  onClose: () => void
+}
+
+function Search({ field, scope, onClose }: SearchProps) {
+  const [{ text, found, at }, setSearch] = useState({ text: '', found: [] as StaticRange[], at: 0 })
+  /** Another text's surface may have taken its place. */
+  const surface = () => scope.current!.querySelector<HTMLElement>('.docs-editor-surface')!
+
+  function search(text: string, wanted: number): StaticRange | undefined {
+    const found = findWords(surface(), text)
+    const at = found.length && (wanted + found.length) % found.length
+    setSearch({ text, found, at })
+    return found[at]
+  }
+  const go = (text: string, wanted: number) =>
+    elementAt(search(text, wanted)?.startContainer ?? surface()).scrollIntoView({ block: 'nearest' })
+
+  useEffect(() => field.current?.focus(), [field])
+  const searchAgain = useStableCallback(() => void search(text, at))
+  useEffect(() => {
+    const changes = new MutationObserver(searchAgain)
+    changes.observe(scope.current!, { childList: true, characterData: true, subtree: true })
+    return () => changes.disconnect()
+  }, [scope, searchAgain])
+
+  useEffect(() => {
+    CSS.highlights.set('docs-found', new Highlight(...found))
+    CSS.highlights.set('docs-found-here', new Highlight(...found.slice(at, at + 1)))
+    return () => {
+      CSS.highlights.delete('docs-found')
+      CSS.highlights.delete('docs-found-here')
+    }
+  }, [found, at])
+
+  /** The keyboard goes on from what was found. */
+  function close(): void {
+    onClose()
+    surface().focus({ preventScroll: true })
+    const place = found[at]
+    if (place)
+      getSelection()?.setBaseAndExtent(
+        place.startContainer,
+        place.startOffset,
+        place.endContainer,
+        place.endOffset,
+      )
+  }
+
+  return (
+    <FindBar
+      label="Find in document"
+      field={field}
+      text={text}
+      result={{ matches: found.length, ordinal: at + 1 }}
+      onText={typed => go(typed, 0)}
+      onStep={forward => go(text, at + (forward ? 1 : -1))}
+      onClose={close}
+    />
+  )
+}
