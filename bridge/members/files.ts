@@ -40,6 +40,8 @@ export const files = {
     Result<{ diskContent?: string }>
   >().args('filePath', 'content', 'expectedContent'),
   deleteFile: request<File, Result>().args('filePath'),
+  /** A document keeps its versions with `renameDoc`. */
+  renameFile: request<File & { newName: string }, Result<{ path?: string }>>().args('filePath', 'newName'),
   openLocalFile: request<File, Result<{ path?: string }>>().args('filePath'),
 
   // Markdown documents.

@@ -1,5 +1,6 @@
 /** What a page may write and delete. A markdown document is saved by the store that keeps its versions. */
 import { stat, unlink } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import type { MainBridge } from '../../../bridge/main'
 import { answerOrRefuse, refuse } from '../../lib/base/answers'
 import { ifMissing } from '../../lib/base/errors'
@@ -7,6 +8,7 @@ import { inFileQueue, type QueueFileOperation } from '../../lib/base/files/fileQ
 import { writeFileAtomic } from '../../lib/base/files/writeFileAtomic'
 import { textOf } from '../../lib/base/json/fields'
 import { isMarkdownPath, MARKDOWN_TOO_LARGE } from '../../lib/docs/markdownPath'
+import { renameWithoutReplacing } from '../../lib/docs/renameDoc'
 import { fitsDocument, type MarkdownStore } from '../../lib/docs/versions/markdownStore'
 import { allowedPath } from '../../lib/security/fileAccess/allowedPath'
 import type { FileAccess } from '../../lib/security/fileAccess/fileAccess'
@@ -38,6 +40,20 @@ export function fileWritingFeature(needs: FileWritingNeeds): void {
       await unlink(path)
       if (isMarkdownPath(path)) await documents.followMove(path)
       return { ok: true }
+    })
+  })
+
+  // Written anew it would be another file: a script that can't be started, or a copy in place of a link.
+  bridge.handle('renameFile', payload => {
+    const name = textOf(payload?.newName)
+    if (!textOf(payload?.filePath) || !name || basename(name) !== name) return refuse('invalid args')
+    return answerOrRefuse(async () => {
+      const from = await allowedPath(payload.filePath, isPathWritableAsync)
+      const path = await allowedPath(join(dirname(from), name), isPathWritableAsync)
+      if (!(await stat(from)).isFile()) return refuse('not a file')
+      await inFileQueue(queueFileOperation, from, () => renameWithoutReplacing(from, path))
+      if (isMarkdownPath(from)) await documents.followMove(from)
+      return { ok: true, path }
     })
   })
 

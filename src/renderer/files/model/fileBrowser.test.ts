@@ -1,9 +1,9 @@
-import { readdirSync, readFileSync, rmSync } from 'node:fs'
+import { chmodSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { Bridge } from '../../../../bridge/page'
 import { documentsAtWork } from '../../../../test/support/documentsAtWork'
+import { editedText, shownText } from './editedText'
 import { createFileBrowser } from './fileBrowser'
-import { renameFile } from './fileOperations'
 import { treeRows } from './folderTree'
 import { createUnsavedEdits } from './unsavedEdits'
 
@@ -49,17 +49,15 @@ test.each([
   expect(now().file?.path).toBe(at(name))
 })
 
-test.each([
-  ['a taken name', { 'a.txt': 'a', 'B.txt': 'b' }, 'A file with that name already exists'],
-  ['a large file', { 'a.txt': 'x'.repeat(200_001) }, 'Only text files'],
-  ['a binary file', { 'a.bin': 'x'.repeat(20_000) }, 'Only text files'],
-  ['a small picture', { 'a.png': '\uFFFDPNG\0' }, 'Only text files'],
-])('a rename is refused for %s', async (_, files, error) => {
-  const { browser, onDisk, now, at } = browse(files)
-  await browser.openFile(at(Object.keys(files)[0]!))
+test('a renamed file is the same file, and replaces no other', async () => {
+  const { browser, now, at, read } = browse({ 'a.sh': 'x'.repeat(200_001), 'B.txt': 'b' })
+  chmodSync(at('a.sh'), 0o755)
+  await browser.openFile(at('a.sh'))
   await browser.rename('b.txt')
-  expect(now().error).toContain(error)
-  expect(onDisk()).toEqual(files)
+  expect([now().error, read('B.txt')]).toEqual(['A file with that name already exists', 'b'])
+  const { ino, mode } = statSync(at('a.sh'))
+  await browser.rename('run.sh')
+  expect(statSync(at('run.sh'))).toMatchObject({ ino, mode })
 })
 
 test('a rename keeps the newest text, whether it was typed here or written by another', async () => {
@@ -78,18 +76,6 @@ test('a rename keeps the newest text, whether it was typed here or written by an
   write('d.txt', 'four')
   await browser.rename('e.txt')
   expect(onDisk()).toEqual({ 'e.txt': 'four' })
-})
-
-test('on a disk that ignores case, a change of case loses nothing', async () => {
-  const { tarquen, at } = documentsAtWork({ 'a.txt': 'only copy' })
-  const folded = (path: string) => at(path.split('/').at(-1)!.toLowerCase())
-  const caseBlind: Bridge = {
-    ...tarquen,
-    writeFile: (path, text) => tarquen.writeFile(folded(path), text),
-    deleteFile: path => tarquen.deleteFile(folded(path)),
-  }
-  expect(await renameFile(caseBlind, at('a.txt'), 'A.txt')).toBe(at('A.txt'))
-  expect(readdirSync(at('.')).map(name => readFileSync(at(name), 'utf8'))).toEqual(['only copy'])
 })
 
 test('edits outlast a failed save and a look at another file', async () => {
@@ -116,4 +102,16 @@ test('a save replaces what another has written only when it is asked for again',
   expect([read('a.txt'), now().error]).toEqual(['theirs', expect.stringContaining('changed on disk')])
   await browser.save()
   expect([read('a.txt'), now().error]).toEqual(['mine', undefined])
+})
+
+test.each([
+  ['\ufeffone\ntwo', 'Xone\ntwo', '\ufeffXone\ntwo'],
+  ['one\r\ntwo\nthree', 'one\ntwo\nthree!', 'one\r\ntwo\nthree!'],
+  ['one\r\ntwo\r\n', 'one\nnew\ntwo\n', 'one\r\nnew\r\ntwo\r\n'],
+  ['a\rb\r\n\r\nc', 'a\nb\n  \nc', 'a\rb\r\n  \r\nc'],
+  ['one\n', '', ''],
+  ['', 'one\ntwo', 'one\ntwo'],
+])('%j edited to %j is saved as %j', (before, typed, saved) => {
+  expect(editedText(before, typed)).toBe(saved)
+  expect(editedText(before, shownText(before))).toBe(before)
 })

@@ -2,10 +2,9 @@
 import type { Bridge } from '../../../../bridge/page'
 import { fileNameOf } from '../../../lib/base/text/fileName'
 import { isMarkdownPath } from '../../../lib/docs/markdownPath'
-import { wholeText } from './fileKinds'
 import { folderOf, freeName, isSameName, pathIn } from './fileNames'
 
-type Files = Pick<Bridge, 'listDir' | 'readFile' | 'writeFile' | 'deleteFile' | 'renameDoc'>
+type Files = Pick<Bridge, 'listDir' | 'readFile' | 'writeFile' | 'renameFile' | 'renameDoc'>
 
 export async function createFile(files: Files, folder: string, wanted: string): Promise<string> {
   const path = pathIn(folder, freeName(wanted, await entriesOf(files, folder)))
@@ -13,39 +12,22 @@ export async function createFile(files: Files, folder: string, wanted: string): 
   return path
 }
 
-/** `editedText` is what the new file gets in place of the old one's text. */
+/** `editedText` is what the person has typed into it and not saved yet. */
 export async function renameFile(
   files: Files,
   from: string,
   name: string,
   editedText?: string,
 ): Promise<string> {
-  const [folder, oldName] = [folderOf(from), fileNameOf(from)]
-  const entries = await entriesOf(files, folder)
-  if (entries.some(entry => entry.name !== oldName && isSameName(entry.name, name)))
+  const entries = await entriesOf(files, folderOf(from))
+  if (entries.some(entry => entry.name !== fileNameOf(from) && isSameName(entry.name, name)))
     throw new Error('A file with that name already exists')
 
-  if (isMarkdownPath(from) && isMarkdownPath(name)) {
-    const { ok, path, error } = await files.renameDoc(from, name)
-    if (!ok || !path) throw new Error(error || 'Failed to rename file')
-    return path
-  }
-
-  // Read anew: somebody may have changed it since it was shown.
-  const read = await files.readFile(from)
-  const text = editedText ?? wholeText(read)
-  if (text === undefined)
-    throw new Error(read.error || read.readOnly || 'Only text files of up to 200 KB can be renamed here.')
-  const to = pathIn(folder, name)
-  // Where the disk ignores case both names are one file, and deleting the old would delete the new.
-  const stops = isSameName(name, oldName) ? [pathIn(folder, freeName(name, entries)), to] : [to]
-  let at = from
-  for (const next of stops) {
-    await write(files, next, text, 'Failed to write file')
-    if (!(await files.deleteFile(at)).ok) throw new Error('Failed to delete old file')
-    at = next
-  }
-  return to
+  if (editedText !== undefined) await write(files, from, editedText, 'Failed to write file')
+  const rename = isMarkdownPath(from) && isMarkdownPath(name) ? files.renameDoc : files.renameFile
+  const { ok, path, error } = await rename(from, name)
+  if (!ok || !path) throw new Error(error || 'Failed to rename file')
+  return path
 }
 
 /** A folder that can't be listed is not an empty one. */

@@ -1,6 +1,7 @@
 import { type PropsWithChildren, useMemo } from 'react'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import { ColouredCode } from '../../chat/markdown/highlight/ColouredCode'
+import { editedText, shownText } from '../model/editedText'
 
 interface CodeProps {
   value: string
@@ -16,8 +17,6 @@ export const CodeView = (code: CodeProps) => (
 )
 
 export function CodeEditor({ onChange, ...code }: CodeProps & { onChange: (value: string) => void }) {
-  // A text area knows only line feeds, and would rewrite every line of such a file.
-  const lineEnd = code.value.includes('\r\n') ? '\r\n' : '\n'
   return (
     <NumberedLines {...code}>
       <textarea
@@ -26,8 +25,8 @@ export function CodeEditor({ onChange, ...code }: CodeProps & { onChange: (value
         autoFocus
         spellCheck={false}
         wrap="off"
-        value={code.value.replaceAll('\r\n', '\n')}
-        onChange={({ target }) => onChange(target.value.replaceAll('\n', lineEnd))}
+        value={shownText(code.value)}
+        onChange={({ target }) => onChange(editedText(code.value, target.value))}
       />
     </NumberedLines>
   )

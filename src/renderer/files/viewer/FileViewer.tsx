@@ -37,7 +37,7 @@ export function FileToolbar({ browser, file }: FileProps) {
             onRename={browser.rename}
             onEnd={() => browser.setRenaming(false)}
           />
-        ) : file.session || text !== undefined ? (
+        ) : !file.error ? (
           <button
             type="button"
             aria-label={`Rename ${name}`}
