@@ -10,7 +10,10 @@ const DAY_WORD = /\b(?:(today|tonight)|tomorrow|tmrw|tmr)\b/i
 const DURATION = /\b(?:for\s+)?(\d+(?:\.\d+)?)\s*(?:(hours?|hrs?|h)|minutes?|mins?|m)\b/i
 const NAMED_TIME = /\b(?:(noon)|midnight)\b/i
 /** The numbers of a "1:1" are no hours. */
-const CLOCK_TIME = /(?<!\d:)\b(\d{1,2})(?::(\d{2}))?(?!:\d)\s*(am|pm)?\b/i
+const CLOCK = '(\\d{1,2})(?::(\\d{2}))?(?!:\\d)\\s*(am|pm)?\\b'
+const CLOCK_TIME = new RegExp(`(?<!\\d:)\\b${CLOCK}`, 'i')
+/** Beside one of these another number is no time, as in "3 apples at 10am", unless this one is where the event ends. */
+const SURE_TIME = new RegExp(`(?<!\\d:|\\d\\s*(?:[-–]|to)\\s*)\\b(?=\\d+(?::|\\s*[ap]m\\b))${CLOCK}`, 'i')
 const FILLERS = /\b(?:at|on|from|this|the)\b|(?<!\S)@(?!\S)/gi
 
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
@@ -59,6 +62,7 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
   const minutes = take(DURATION, durationOf) ?? 60
   const minute =
     take(NAMED_TIME, ([, noon]) => (noon ? 12 * 60 : 0)) ??
+    take(SURE_TIME, match => minuteOf(match, isTonight)) ??
     take(CLOCK_TIME, match => minuteOf(match, isTonight)) ??
     (isTonight ? 19 * 60 : daysAhead && !/\btoday\b/i.test(text) ? 9 * 60 : undefined)
 

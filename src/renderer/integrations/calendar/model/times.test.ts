@@ -21,6 +21,7 @@ test.each([
   ['room 42 today', 'Room 42', '09T11:00', '09T12:00'],
   ['Dentist on Sunday 25 January at 9am', 'Dentist', '25T09:00', '25T10:00'],
   ['Dentist Jan 12th, 2026 3:30pm', 'Dentist', '12T15:30', '12T16:30'],
+  ['3 apples for Ben tomorrow at 10am', '3 apples for Ben', '10T10:00', '10T11:00'],
   ['call 13.1. noon', 'Call', '13T12:00', '13T13:00'],
 ])('quick add reads "%s"', (text, summary, start, end) => {
   expect(parseQuickEventText(text, new Date('2026-01-09T10:20:30'))).toEqual({
