@@ -53,8 +53,12 @@ function addressesIn(list = ''): string[] {
   return whole.replace(/"[^"]*"/g, '').match(ADDRESS) ?? []
 }
 
+/** Some mail programs part them with semicolons, which a mail itself doesn't know. */
+export const recipientsOf = (typed: string): string =>
+  typed.trim().replace(/"[^"]*"|;/g, part => (part === ';' ? ',' : part))
+
 function areAddresses(list: string): boolean {
-  const recipients = list
+  const recipients = recipientsOf(list)
     .replace(/"[^"]*"/g, '')
     .split(',')
     .filter(hasText)

@@ -191,7 +191,9 @@ test('an unsent mail waits in its account, over a reload too, until it has left 
   next.state().notice?.undo?.()
   expect(written()).toEqual(['Yes', 'Hello'])
 
+  next.inbox.editComposed({ to: '"Day; Eve" <eve@x.example>; ben@x.example ' })
   void next.inbox.sendComposed()
+  expect(next.bridge.inboxSend.mock.lastCall?.[0].to).toBe('"Day; Eve" <eve@x.example>, ben@x.example')
   await next.inbox.switchAccount('work')
   expect(written()).toEqual([undefined, undefined])
   await next.inbox.switchAccount('default')

@@ -4,7 +4,14 @@ import { MAIL_UNCONFIRMED } from '../../../lib/integrations/failureTexts'
 import type { InboxMessage } from '../../../types'
 import { plainErrorText } from '../../ui/plainErrorText'
 import { unfinishedSend } from '../unfinishedSend'
-import { addressReply, type ComposeDraft, canSendComposed, canSendReply, type ReplyDraft } from './drafts'
+import {
+  addressReply,
+  type ComposeDraft,
+  canSendComposed,
+  canSendReply,
+  type ReplyDraft,
+  recipientsOf,
+} from './drafts'
 import { asRefusal, type InboxContext } from './inboxContext'
 import { type InboxState, ownAddressOf } from './inboxState'
 import type { KeptDrafts, MailDrafts } from './keptDrafts'
@@ -98,7 +105,7 @@ export function createWriting({ bridge, state, place, isOpen, inMailbox }: Inbox
       const { compose } = state.getState()
       if (!compose || !canSendComposed(compose)) return
       set(withComposed({ isSending: true, error: '' }))
-      const error = await send({ to: compose.to.trim(), subject: compose.subject, body: compose.body })
+      const error = await send({ to: recipientsOf(compose.to), subject: compose.subject, body: compose.body })
       if (!error) return set(() => ({ isComposing: false, compose: undefined }))
       set(withComposed({ isSending: false, error }))
       if (!state.getState().isComposing) warn(unsentText(compose.to))
