@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { answerOrRefuse } from '../../lib/base/answers'
 import type { Result } from '../../types'
+import { toolErrorText } from '../ui/plainErrorText'
 
 /** One request at a time, and the one line that tells of its failure. `otherwise` is for a failure without words. */
 export function useRequest(otherwise: string) {
@@ -14,7 +15,7 @@ export function useRequest(otherwise: string) {
     setState({ isWorking: true })
     const answer: Result = await answerOrRefuse(work, otherwise)
     isRunning.current = false
-    setState({ isWorking: false, error: answer.ok ? undefined : answer.error || otherwise })
+    setState({ isWorking: false, error: answer.ok ? undefined : toolErrorText(answer.error, otherwise) })
     return answer.ok ? (answer as Answer) : undefined
   }
   return { ...state, send }

@@ -85,7 +85,7 @@ test('edits outlast a failed save and a look at another file', async () => {
   await browser.openFile(at('a.txt'))
   browser.edit('mine')
   await browser.save()
-  expect(now().error).toBe('ENOSPC')
+  expect(now().error).toBe('The disk is full. Free some space and try again.')
   await browser.openFile(at('b.txt'))
   expect(now().editorText).toBeUndefined()
   await browser.openFile(at('a.txt'))

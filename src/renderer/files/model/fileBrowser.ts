@@ -6,6 +6,7 @@ import { fileNameOf } from '../../../lib/base/text/fileName'
 import { isMarkdownPath } from '../../../lib/docs/markdownPath'
 import type { FileRead } from '../../../types'
 import { createDocumentSession, type DocumentSession } from '../../docs/documentSession'
+import { toolErrorText } from '../../ui/plainErrorText'
 import { opensInEditor, wholeText } from './fileKinds'
 import { liesUnder, type NewFileKind, newFileName, safeFileName, withoutTrailingSlash } from './fileNames'
 import { createFile, renameFile, write } from './fileOperations'
@@ -128,7 +129,7 @@ export function createFileBrowser({
   async function attempt(otherwise: string, work: () => Promise<void>): Promise<void> {
     if (state.getState().isWriting) return
     state.setState({ isWriting: true, error: undefined })
-    await work().catch(error => state.setState({ error: messageOf(error, otherwise) }))
+    await work().catch(error => state.setState({ error: toolErrorText(error, otherwise) }))
     state.setState({ isWriting: false })
   }
 
