@@ -1,22 +1,27 @@
 import { type FormEvent, useEffect, useId, useState } from 'react'
+import { keptStorage } from '../../keptStorage'
 import { useKeptText } from '../../keptTexts'
 import { Button, TextField } from '../../ui'
 import { returnFocus } from '../../ui/returnFocus'
 import { ArchiveFilters } from '../ArchiveFilters'
 import { Warning } from '../useRequest'
-import { changeSavedIdeas, readSavedIdeas, type SavedIdea } from './savedIdeas'
+import { changeSavedIdeas, KEY, readSavedIdeas, type SavedIdea } from './savedIdeas'
 
 export function DivoRedud() {
   const [{ ideas, alert }, setShown] = useState(readAtFirst)
   const [title, setTitle] = useKeptText('new-idea:title')
   const [notes, setNotes] = useKeptText('new-idea:notes')
+  const [kept] = useKeptText(KEY)
+  // After a start the window's own texts may come later than this screen.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the storage is read again
+  useEffect(() => setShown(readAtFirst()), [kept])
   const [showsArchived, setShowsArchived] = useState(false)
   const notesId = useId()
   const shown = ideas.filter(({ archived }) => archived === showsArchived)
 
   function store(change: (ideas: SavedIdea[]) => SavedIdea[]): boolean {
     try {
-      setShown({ ideas: changeSavedIdeas(localStorage, change) })
+      setShown({ ideas: changeSavedIdeas(keptStorage, change) })
       return true
     } catch {
       setShown({ ideas, alert: 'Could not save ideas. Try again.' })
@@ -97,7 +102,7 @@ export function DivoRedud() {
 
 function readAtFirst(): { ideas: SavedIdea[]; alert?: string } {
   try {
-    return { ideas: readSavedIdeas(localStorage) }
+    return { ideas: readSavedIdeas(keptStorage) }
   } catch {
     return { ideas: [], alert: 'Could not read saved ideas.' }
   }

@@ -2,7 +2,7 @@
 import { hasText, numberOf, recordOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
 
-const KEY = 'tarquen:divo-redud:v1'
+export const KEY = 'tarquen:divo-redud:v1'
 
 export interface SavedIdea {
   id: string
