@@ -96,6 +96,14 @@ test('a project has one round at a time, which only a stop frees early', async (
   tool.fail({})
   await tarquen.feedClear({ source, confirmed: true })
   expect(areAlive()).toEqual([false, false, false])
+
+  // One that a clear catches while it starts never begins, and nobody goes on waiting for it.
+  const caught = tarquen.feedPingStream({ source, reason: 'more', streamId: 'caught' })
+  expect(await isInFlight('beside')).toBe(true)
+  await tarquen.feedClear({ source, confirmed: true })
+  expect((await caught).data).toEqual({ streaming: false, pinged: 0, reason: null })
+  expect(await streamed('beside')).toMatchObject([{ kind: 'done' }])
+
   await isInFlight('unheard')
   await tarquen.feedPingCancel({ streamId: 'unheard' })
   expect(await isInFlight('fifth')).toBe(true)
@@ -111,6 +119,7 @@ test('a project has one round at a time, which only a stop frees early', async (
     ])
   expect(heard.filter(({ streamId }) => streamId !== 'third')).toMatchObject([
     { streamId: 'second', kind: 'done' },
+    { streamId: 'beside', kind: 'done' },
     { streamId: 'fifth', kind: 'done' },
   ])
 })

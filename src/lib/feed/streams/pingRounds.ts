@@ -1,4 +1,5 @@
 /** Members write new cards while the person watches. One round at a time for each project; it outlives its window. */
+import type { FeedPingReason } from '../../../types'
 import { MINUTE_MS } from '../../base/durations'
 import type { Fields } from '../../base/json/fields'
 import { answered, type FeedAnswer, failed } from '../answers'
@@ -47,32 +48,31 @@ export function createPingRounds(
       else if (!(await mayBegin(source))) return answered({ streaming: false, pinged: 0, reason: null })
       const round: Round = { key: source.key, streamId: safeStreamId(asked.streamId), later: new Map() }
       if (!round.streamId) return failed(400)
-      const able = await tool.ableTo('pingStream', source)
       const running = rounds.get(source.key)
       if (running) {
         running.later.set(round.streamId, listener)
         return answered({ streaming: true, inFlight: true })
       }
-      if (!able) return pingPlainly(source, asked)
 
-      // Taken before the command starts, or two requests at once would start two.
+      // Taken before anything is waited for, or two requests at once would start two, and a clear would miss it.
       rounds.set(source.key, round)
-      const reason = await reasonFor(tool, able, ping.reason)
-      const command = await tool.stream(able, 'ping', { flags: ['--reason', reason], words })
+      const command = await start(source, ping.reason, words)
+      if (!isOpen(round)) {
+        void command?.end()
+        return answered({ streaming: false, pinged: 0, reason: null })
+      }
       if (!command) {
-        release(round)
+        close(round, NOTHING_MORE)
         return pingPlainly(source, asked)
       }
-      if (isOpen(round)) relay(round, command, listener, automatic)
-      else void command.end()
+      relay(round, command, listener, automatic)
       return answered({ streaming: true, inFlight: false })
     },
 
     /** For a feed that is being cleared, whoever has asked for the round. Settles when nothing more is written. */
     async stopRound({ key }: KeyedSource): Promise<void> {
       const round = rounds.get(key)
-      round?.stop?.()
-      if (round) release(round)
+      if (round) stop(round)
       await leaving.get(key)
     },
 
@@ -83,12 +83,17 @@ export function createPingRounds(
       )
       if (round?.streamId === id) round.streamId = ''
       round?.later.delete(id)
-      if (round && asked.stop === true) {
-        round.stop?.()
-        release(round)
-      }
+      if (round && asked.stop === true) stop(round)
       return answered({ cancelled: Boolean(round) })
     },
+  }
+
+  /** Null when the tool can't stream, or can't be started. */
+  async function start(source: KeyedSource, asked: FeedPingReason, words: string[]) {
+    const able = await tool.ableTo('pingStream', source)
+    if (!able) return null
+    const reason = await reasonFor(tool, able, asked)
+    return tool.stream(able, 'ping', { flags: ['--reason', reason], words })
   }
 
   async function pingPlainly(source: KeyedSource, asked: Fields): Promise<FeedAnswer> {
@@ -109,7 +114,7 @@ export function createPingRounds(
       seen.set(event.kind, (seen.get(event.kind) ?? 0) + 1)
       if (event.kind === 'error') logTelemetry('feed_member_failed', about)
       if (event.kind === 'done') {
-        release(round)
+        close(round, event)
         const ms = Math.max(0, now() - startedAt)
         logTelemetry('feed_round_ended', {
           ...about,
@@ -120,7 +125,6 @@ export function createPingRounds(
         })
       }
       if (round.streamId) listener.push({ streamId: round.streamId, ...event })
-      if (event.kind === 'done') for (const [streamId, { push }] of round.later) push({ streamId, ...event })
     }
 
     round.stop = () => {
@@ -140,8 +144,16 @@ export function createPingRounds(
     return rounds.get(round.key) === round
   }
 
-  function release(round: Round): void {
-    if (isOpen(round)) rounds.delete(round.key)
+  /** One whose command hasn't started yet ends here, and says so when it would start. */
+  function stop(round: Round): void {
+    if (round.stop) round.stop()
+    else close(round, NOTHING_MORE)
+  }
+
+  /** Frees the project's place, and tells whoever only waited for the end. */
+  function close(round: Round, event: StreamEvent): void {
+    rounds.delete(round.key)
+    for (const [streamId, { push }] of round.later) push({ streamId, ...event })
   }
 }
 
