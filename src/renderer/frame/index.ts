@@ -3,6 +3,7 @@
 export { Launcher } from './launchers/Launcher'
 export { desktopSurfaceVisibility, showsChat } from './mainView'
 export { showNotice } from './Notice'
+export { chatsInSight } from './navigation/navigation'
 export { shortcut } from './navigation/shortcutNames'
 export {
   useFitRail,

@@ -146,13 +146,13 @@ test('a chat has news until the person has looked', () => {
   const chats = chatsWithNews(
     {
       p: [row('old', 50), row('new', 200), row('ask', 60, 'needs_you'), row('known', 60, 'failed')],
-      q: [row('shown', 200)],
+      q: [row('shown', 200), row('beside', 200)],
     },
     seen,
   )
-  const statuses = threadStatuses(chats, new Set(['runs']), seen, 'shown')
+  const statuses = threadStatuses(chats, new Set(['runs']), seen, ['shown', 'beside'])
   expect(statuses).toEqual({ new: 'finished', ask: 'needs_you', runs: 'running' })
   const after = withSeen(seen, 'new', 200, 300)
-  expect(threadStatuses(chats, new Set(), after, undefined)).not.toHaveProperty('new')
+  expect(threadStatuses(chats, new Set(), after, [])).not.toHaveProperty('new')
   expect(withSeen(after, 'new', 200, 400)).toBe(after)
 })

@@ -27,10 +27,10 @@ export function threadStatuses(
   chats: readonly ThreadSummary[],
   runningThreads: ReadonlySet<string>,
   seen: SeenThreads,
-  /** The chat that the person is looking at. */
-  watched: string | undefined,
+  /** The chats that the person has in front of them. */
+  watched: readonly string[],
 ): Record<string, ThreadStatus> {
-  const seenNow = watched ? { ...seen, [watched]: Number.POSITIVE_INFINITY } : seen
+  const seenNow = { ...seen, ...Object.fromEntries(watched.map(id => [id, Number.POSITIVE_INFINITY])) }
   const statuses: Record<string, ThreadStatus> = {}
   for (const chat of chats) {
     const news = newsOf(chat, seenNow)

@@ -13,15 +13,18 @@ import {
 
 const SEEN_KEY = 'tarquen:seen-threads:v1'
 
+const NONE: readonly string[] = []
+
 interface ShownChats {
-  activeThreadId: string
+  /** By id, the same list as long as they are the same. */
+  inSight: readonly string[]
   runningThreads: ReadonlySet<string>
   threadsByProject: Readonly<Record<string, readonly ThreadSummary[]>>
 }
 
 /** For the one place of a window that lists its chats: by id, of those that have news. */
 export function useChatThreadStatus({
-  activeThreadId,
+  inSight,
   runningThreads,
   threadsByProject,
 }: ShownChats): Readonly<Record<string, ThreadStatus>> {
@@ -33,8 +36,7 @@ export function useChatThreadStatus({
     () => chatsWithNews(threadsByProject, seenAtFirst),
     [threadsByProject, seenAtFirst],
   )
-  const watched = isLooking ? activeThreadId : undefined
-  const finishedAt = withNews.find(({ id }) => id === watched)?.updatedAt
+  const watched = isLooking ? inSight : NONE
 
   useEffect(() => {
     const follow = ({ key }: StorageEvent) => {
@@ -45,14 +47,15 @@ export function useChatThreadStatus({
   }, [])
 
   useEffect(() => {
-    if (!watched) return
+    if (watched.length === 0) return
     // What other windows have noted since is in the storage already.
     const before = readSeen()
-    const after = withSeen(before, watched, finishedAt, Date.now())
+    const finishedAt = (threadId: string) => withNews.find(({ id }) => id === threadId)?.updatedAt
+    const after = watched.reduce((seen, id) => withSeen(seen, id, finishedAt(id), Date.now()), before)
     if (after === before) return
     windowStorage.write(SEEN_KEY, JSON.stringify(after))
     setSeen(after)
-  }, [watched, finishedAt])
+  }, [watched, withNews])
 
   return useMemo(
     () => threadStatuses(withNews, runningThreads, seen, watched),

@@ -1,9 +1,10 @@
 /** What each chat is up to, for the sidebar and the tabs alike. */
 import { createContext, type ReactNode, useContext } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import { type ThreadStatus, useChatThreadStatus } from '../../chat/helpers'
 import { useChatState } from '../../chat/model'
 import { Spinner } from '../../ui'
-import { showsChat } from '../mainView'
+import { chatsInSight } from '../navigation/navigation'
 import { usePlace } from '../workbench/useWorkbench'
 import './chatStatus.css'
 
@@ -22,8 +23,8 @@ export const useChatStatuses = () => useContext(Statuses)
 export function ChatStatusProvider({ children }: { children: ReactNode }) {
   const threadsByProject = useChatState(state => state.threadsByProject)
   const runningThreads = useChatState(state => state.runningThreads)
-  const activeThreadId = usePlace(place => (showsChat(place.mainView) ? place.threadId : ''))
-  const statuses = useChatThreadStatus({ activeThreadId, runningThreads, threadsByProject })
+  const inSight = usePlace(useShallow(chatsInSight))
+  const statuses = useChatThreadStatus({ inSight, runningThreads, threadsByProject })
   return <Statuses value={statuses}>{children}</Statuses>
 }
 

@@ -4,7 +4,7 @@
  */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { ViewName } from '../../../lib/windows/viewNames'
-import type { MainView } from '../mainView'
+import { type MainView, showsChat } from '../mainView'
 
 const LONGEST_HISTORY = 40
 
@@ -88,6 +88,12 @@ export function createNavigation(start: Place): Navigation {
     },
   }
 }
+
+/** By id, what a person at this place can read. */
+export const chatsInSight = ({ mainView, threadId, panels, splitChat }: Place): string[] => [
+  ...(showsChat(mainView) && threadId ? [threadId] : []),
+  ...(panels.includes('split-chat') && splitChat ? [splitChat.threadId] : []),
+]
 
 const isSamePlace = (one: Place, other: Place): boolean => signatureOf(one) === signatureOf(other)
 

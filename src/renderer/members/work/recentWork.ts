@@ -2,7 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { listOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
-import { perWindow, showsChat } from '../../frame'
+import { chatsInSight, perWindow } from '../../frame'
 import { windowStorage } from '../../windowStorage'
 import { plainLine } from '../roster/rosterRows'
 import type { FeedEntry } from './workRows'
@@ -17,10 +17,7 @@ export const recentWorkOf = perWindow(({ chats, navigation }) => {
     ended: [] as Pick<FeedEntry, 'threadId' | 'status' | 'detail' | 'startedAt' | 'completedAt'>[],
     seen: new Set(readSeen()),
   }))
-  const isWatched = (threadId: string) => {
-    const { place } = navigation.state.getState()
-    return showsChat(place.mainView) && place.threadId === threadId
-  }
+  const isWatched = (threadId: string) => chatsInSight(navigation.state.getState().place).includes(threadId)
 
   chats.state.subscribe(({ runningThreads, messagesByThread }, before) => {
     for (const threadId of before.runningThreads) {
