@@ -42,26 +42,33 @@ export const teamScreenOf = perWindow(workbench => {
     navigation.go({ mainView: 'teamChat', projectId, memberSlug, threadId })
   }
 
+  /** A teammate's desk opens in the team chat, any other chat in a tab of its own. */
+  async function showChat(projectId: string, threadId: string, teamMember?: string): Promise<void> {
+    const threads = chats.state.getState().threadsByProject[projectId] ?? []
+    if (
+      teamMember &&
+      findMemberDeskThread(threads, teamMember, deskKeyFor(projectId, teamMember))?.id === threadId
+    )
+      return showMember(projectId, teamMember)
+    // Of a chat that has only a draft nothing else is left after a restart.
+    if (teamMember && isSeparateChat({ id: threadId }))
+      await chats.ensureThread(projectId, threadId, {
+        title: `Working with ${teamMember}`,
+        context: { teamMember, deskKey: threadId },
+      })
+    navigation.go({ mainView: 'chat', projectId, threadId })
+  }
+
   return {
     state,
     dispatch,
     showMember,
+    showChat,
 
-    /** A teammate's desk opens in the team chat, any other chat in a tab of its own. */
-    async showChat(projectId: string, threadId: string, teamMember?: string): Promise<void> {
-      const threads = chats.state.getState().threadsByProject[projectId] ?? []
-      if (
-        teamMember &&
-        findMemberDeskThread(threads, teamMember, deskKeyFor(projectId, teamMember))?.id === threadId
-      )
-        return showMember(projectId, teamMember)
-      // Of a chat that has only a draft nothing else is left after a restart.
-      if (teamMember && isSeparateChat({ id: threadId }))
-        await chats.ensureThread(projectId, threadId, {
-          title: `Working with ${teamMember}`,
-          context: { teamMember, deskKey: threadId },
-        })
-      navigation.go({ mainView: 'chat', projectId, threadId })
+    /** A row of work leads to the chat in which it goes on. */
+    showWork(projectId: string, { threadId, slug }: { threadId?: string; slug?: string }): void {
+      if (threadId) void showChat(projectId, threadId, slug)
+      else if (slug) showMember(projectId, slug)
     },
 
     showAllWork(): void {

@@ -6,7 +6,7 @@ export interface AllWorkListProps {
   backLabel?: string
   /** A result that has been opened is new no more. */
   onSeen: (seenKey: string) => void
-  onOpenChat: (memberSlug: string) => void
+  onOpenChat: (row: AllWorkRow) => void
 }
 
 /** What the team does and has done: running work first, then the latest. */
@@ -14,9 +14,9 @@ export function AllWorkList({ work, onSeen, onOpenChat, ...back }: AllWorkListPr
   const isRunning = ({ state }: AllWorkRow) => Number(state === 'running')
   const rows = work.toSorted((one, other) => isRunning(other) - isRunning(one) || other.at - one.at)
 
-  function open({ seenKey, slug }: AllWorkRow): void {
-    if (seenKey) onSeen(seenKey)
-    if (slug) onOpenChat(slug)
+  function open(row: AllWorkRow): void {
+    if (row.seenKey) onSeen(row.seenKey)
+    onOpenChat(row)
   }
   return <AllWorkView rows={rows} {...back} onOpenChat={open} />
 }

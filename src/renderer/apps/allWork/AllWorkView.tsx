@@ -14,8 +14,9 @@ export interface AllWorkRow {
   who: string
   what: string
   result?: string
-  /** The member whose chat it opens. */
   slug?: string
+  /** The chat that it tells of, else it is the member's own. */
+  threadId?: string
   /** Under which it is noted as seen. */
   seenKey?: string
 }
@@ -59,7 +60,7 @@ export function AllWorkView({
               <button
                 type="button"
                 data-all-work-row={row.state}
-                disabled={!row.slug}
+                disabled={!row.slug && !row.threadId}
                 onClick={() => onOpenChat(row)}
               >
                 <strong data-all-work-who="">{row.who}</strong>

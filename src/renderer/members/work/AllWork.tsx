@@ -43,7 +43,7 @@ export function TeamWorkList({
         }))}
         {...back}
         onSeen={recentWorkOf(workbench).markSeen}
-        onOpenChat={slug => screen.showMember(projectId, slug)}
+        onOpenChat={row => screen.showWork(projectId, row)}
       />
     </div>
   )

@@ -32,9 +32,8 @@ function Rows({ projectId, threadId, slug }: OwnedChat & { slug: string }) {
   })
   function open(row: WorkRow): void {
     if (row.seenKey) recentWorkOf(workbench).markSeen(row.seenKey)
-    if (row.threadId) void screen.showChat(projectId, row.threadId, row.slug)
-    else if (row.slug === slug) screen.setDashboardOpen(true)
-    else if (row.slug) screen.showMember(projectId, row.slug)
+    if (!row.threadId && row.slug === slug) screen.setDashboardOpen(true)
+    else screen.showWork(projectId, row)
   }
   if (rows.length === 0) return null
   return (
