@@ -35,7 +35,7 @@ export const contribution: Contribution = {
       person = owner
       if (!before.config || before.config.accountSession === config?.accountSession) return
       otherWindows.postMessage('changed')
-      void workbench.listActions.followAccount()
+      void workbench.listActions.followProjects()
     })
   },
 }

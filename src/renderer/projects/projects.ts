@@ -39,12 +39,18 @@ export function createProjects(bridge: Pick<Bridge, Needed>): Projects {
 
   const created = new Set<string>()
 
+  let latest: Promise<Partial<ProjectsState>> | undefined
+
   async function load(): Promise<void> {
-    try {
-      state.setState({ list: await bridge.listProjects(), failure: undefined })
-    } catch (error) {
-      state.setState({ failure: messageOf(error) })
-    }
+    const reading = bridge.listProjects().then(
+      list => ({ list, failure: undefined }),
+      error => ({ failure: messageOf(error) }),
+    )
+    latest = reading
+    const read = await reading
+    // An older list may lack a project that is shown by now.
+    if (reading === latest) state.setState(read)
+    else await latest
   }
 
   return {

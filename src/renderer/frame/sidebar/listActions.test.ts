@@ -41,7 +41,7 @@ async function windowOn(threadId: string) {
     const { back, place } = navigation.state.getState()
     return [...back, place].map(({ projectId, threadId }) => `${projectId}:${threadId}`)
   }
-  return { ...actions, places }
+  return { ...actions, bridge, places }
 }
 
 test('a window leaves a chat that is deleted, and nothing leads back to it', async () => {
@@ -68,4 +68,9 @@ test('a window whose project is removed goes to the next one', async () => {
   const { removeProject, places } = await windowOn('second')
   await removeProject(project('site'))
   expect(places()).toEqual(['book:'])
+
+  const beside = await windowOn('second')
+  await beside.bridge.removeProject('site')
+  await beside.followProjects()
+  expect(beside.places()).toEqual(['book:'])
 })

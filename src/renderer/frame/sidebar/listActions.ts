@@ -81,8 +81,8 @@ export function createListActions({ bridge, projects, chats, navigation, tabs }:
       leaveProjects(projectId => projectId === id)
     },
 
-    /** Whoever signs in has cloud projects of their own. */
-    async followAccount(): Promise<void> {
+    /** Other windows change the list too, and whoever signs in has cloud projects of their own. */
+    async followProjects(): Promise<void> {
       await projects.load()
       // A list that can't be read says nothing about what is gone.
       const { list, failure } = projects.state.getState()
