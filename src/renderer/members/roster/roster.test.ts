@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { aLoop, aMember } from '../../../../test/support/teamHub'
 import type { ProjectTeamMember, ThreadSummary } from '../../../types'
 import { emptyChatState } from '../../chat/model/chatState'
+import { INTERRUPTED_TURN_MARKER } from '../../chat/model/drafts/interruptedText'
 import { memberChatLists } from './memberChatLists'
 import { teammatePresence } from './presence'
 import { type RosterFacts, teamChatRosterRows } from './rosterRows'
@@ -51,6 +52,7 @@ test('the roster says who is at work, since when and on what, and leaves out who
           pending: true,
         },
       ],
+      desk_p_team_bo: [{ id: 'c', role: 'assistant', createdAt: 2, text: INTERRUPTED_TURN_MARKER }],
       desk_p_team_cy: [
         {
           id: 'b',
@@ -66,7 +68,13 @@ test('the roster says who is at work, since when and on what, and leaves out who
   expect(teamChatRosterRows(facts)).toMatchObject([
     { slug: 'nuvro', present: false },
     { slug: 'ada', present: true, workingSince: 7, currentRequest: 'Why?', preview: 'Reading the plan' },
-    { slug: 'bo', present: true, workingSince: Date.UTC(2026, 0), activity: 'Sowing' },
+    {
+      slug: 'bo',
+      present: true,
+      workingSince: Date.UTC(2026, 0),
+      activity: 'Sowing',
+      preview: 'Stopped before it finished',
+    },
     { slug: 'cy', present: false, preview: 'App ready' },
   ])
 })

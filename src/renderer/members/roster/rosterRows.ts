@@ -6,6 +6,7 @@ import type { MemberWorkCard, Message, ProjectTeamMember, ThreadSummary } from '
 import { DEFAULT_MEMBER, HOME_PLAYER } from '../../chat/desks/deskThreads'
 import type { ChatState } from '../../chat/model'
 import { deskKeyFor } from '../../chat/model/deskKey'
+import { stripStoppedAndMarker } from '../../chat/model/drafts/interruptedText'
 import { appStageLine } from '../../pains/runMessage'
 import { HOME_PLAYER_NAME } from '../homePlayer/homeSetup'
 import { millisecondsOf } from '../millisecondsOf'
@@ -126,12 +127,13 @@ function previewOf({ role, text = '', meta }: Message): string {
   const run = meta?.nativeProblemRun
   // The text of a merged one is only for the moment in which its card looks for the app.
   if (run?.kind === 'app') return appStageLine(run, true)
-  return role === 'assistant' ? plainLine(text) : text
+  if (role !== 'assistant') return text
+  return stripStoppedAndMarker(text) ? plainLine(text) : 'Stopped before it finished'
 }
 
-/** The beginning of a reply without its markdown. */
+/** The beginning of a reply without its markdown, and without the line that says how it was cut off. */
 export const plainLine = (text: string | null | undefined): string =>
-  oneLine(withoutMarkdown((text ?? '').slice(0, 600)), 140)
+  oneLine(withoutMarkdown(stripStoppedAndMarker((text ?? '').slice(0, 600))), 140)
 
 /** Every project has it, with or without a folder of its own. */
 const FRONT_DOOR: ProjectTeamMember = {
