@@ -7,6 +7,9 @@ import { useWorkbench } from '../frame'
 import { Button, EmptyState, IconButton, SectionLoading, useLocalDay } from '../ui'
 import { noticesOf } from './notices'
 
+/** Else it goes to "Clear all", and whoever presses Enter twice on the bell has lost them. */
+const takeFocus = (list: HTMLElement | null) => list?.focus()
+
 /** The unread notices, newest first. */
 export function NoticeList({ onLeave }: { onLeave: () => void }) {
   const notices = noticesOf(useWorkbench())
@@ -48,7 +51,7 @@ export function NoticeList({ onLeave }: { onLeave: () => void }) {
         </Button>
       </div>
       {failure && <p role="alert">That couldn’t be saved. Check that the disk has room, then try again.</p>}
-      <ul>
+      <ul ref={takeFocus} tabIndex={-1}>
         {rows.toReversed().map(row => (
           <Notice key={row.id} row={row} onOpen={opener(row)} onDismiss={() => notices.dismiss([row])} />
         ))}
