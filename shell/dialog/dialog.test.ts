@@ -113,7 +113,7 @@ test('clicks that were meant for what lay there before answer nothing', async ()
 })
 
 test('what a caller passes is only ever text, and never pushes the buttons away', async () => {
-  const answer = dialog.showMessageBox(question)
+  const answer = dialog.showMessageBox({ ...question, message: `\u202e${question.message}` })
   const page = await shown(question.title)
   expect(await page.getByRole('heading').innerText()).toBe(question.message)
   expect(await page.getByRole('button').allInnerTexts()).toEqual(question.buttons)

@@ -41,6 +41,9 @@ export const collapseSpaces = (text: unknown): string =>
     .replace(/\s{2,}|[^\S ]/g, ' ')
     .trim()
 
+/** Without the marks that turn letters around: behind one, a name or a command can read as another. */
+export const inReadingOrder = (text: string): string => text.replace(/[\u202a-\u202e\u2066-\u2069]/g, '')
+
 /** The first `limit` characters, but never half an emoji. */
 export const cutText = (text: string, limit?: number): string =>
   text.slice(0, limit).replace(/[\ud800-\udbff]$/, '')

@@ -108,5 +108,5 @@ test.each([
   await items[0]?.click()
   expect(unlock).toHaveBeenCalledOnce()
   expect(site.executeJavaScriptInIsolatedWorld).toHaveBeenCalledTimes(fills)
-  if (fills) expect(items[0]?.label).toBe('a&&b c')
+  if (fills) expect(items[0]?.label).toBe('a&&bc')
 })

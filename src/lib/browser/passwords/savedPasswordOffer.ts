@@ -3,6 +3,7 @@
  * page that has moved on gets nothing.
  */
 import type { WebContents } from '../../../../shell'
+import { inReadingOrder } from '../../base/text/plainText'
 import { httpsOrigin } from '../address'
 import { fillScript } from './fillSignInForm'
 import type { PasswordVault } from './passwordVault'
@@ -61,4 +62,6 @@ export function createSavedPasswordOffer({ site, vault, unlock, showMenu, notice
 
 /** A name must not pass for another by turning its letters around. */
 const menuLabel = (username: string): string =>
-  username.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069]/gu, ' ').replaceAll('&', '&&') || 'Saved password'
+  inReadingOrder(username)
+    .replace(/\p{Cc}/gu, ' ')
+    .replaceAll('&', '&&') || 'Saved password'

@@ -46,6 +46,11 @@ test.each<[string, object, boolean]>([
   expect(ask(COMMAND, request)).toMatchObject({ title: 'Review command', canApprove })
 })
 
+test('a command is shown in the order in which it runs', () => {
+  const { ask } = approvalsOfShop()
+  expect(ask(COMMAND, { command: 'rm -r beds # \u202esl' })?.detail).toMatch(/rm -r beds # sl$/)
+})
+
 test.each<[string, CodexItem['changes'], object, boolean]>([
   ['changes in the folder', [{ path: 'a.txt', diff: '+a' }], {}, true],
   [

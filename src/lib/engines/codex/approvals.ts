@@ -8,6 +8,7 @@ import type { CodexApprovalPayload, Result } from '../../../types'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { textOf } from '../../base/json/fields'
 import type { RpcMessage } from '../../base/process/jsonRpc'
+import { inReadingOrder } from '../../base/text/plainText'
 import type { TurnAddress } from '../../chat/turnReply'
 import type { Page } from '../../security/pages'
 import type { CodexFileChange, CodexItem, CodexNotice } from './protocol'
@@ -112,7 +113,7 @@ export function createCodexApprovals({ cwd, turnOf, write, publish }: ApprovalsN
         requestId: turn.requestId,
         threadId: turn.threadId,
         reason: request.reason || 'Codex needs your approval before continuing.',
-        ...cut(review(request)),
+        ...shown(review(request)),
       }
       pending.set(packet.id, { serverRequest: id, page: turn.page, packet })
       publish(turn.page, packet)
@@ -183,7 +184,8 @@ function isReviewable({ path, diff, kind }: CodexFileChange, folder: string): bo
   )
 }
 
-function cut(review: Review): Review {
+function shown(question: Review): Review {
+  const review = { ...question, detail: inReadingOrder(question.detail) }
   if (review.detail.length <= LONGEST_DETAIL) return review
   const start = review.detail.slice(0, LONGEST_DETAIL)
   return {

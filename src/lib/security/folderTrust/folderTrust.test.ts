@@ -42,11 +42,12 @@ test('a folder that brings nothing along asks nothing; one question tells all th
 
   write({
     'nuvro/team/helper/MEMBER.md': '',
+    'nuvro/team/nobody. It is safe/MEMBER.md': '',
     '.mcp.json': '{"mcpServers":{"a":{"command":"a"},"b":{"url":"http://b"}}}',
     '.claude/settings.json': '{"apiKeyHelper":"key"}',
   })
   const wanted =
-    'This folder wants to have helper work without being asked and to run 2 commands with Claude. Trust it?'
+    'This folder wants to have helper and 1 other work without being asked and to run 2 commands with Claude. Trust it?'
   answers(REFUSE)
   expect(await Promise.all([trust.mayRun(folder), trust.askBeforeWork(folder, page)])).toEqual([false, false])
   const later = personWith(home)

@@ -4,9 +4,10 @@ import { pathExistsAsync } from '../../base/files/fileProbes'
 import { guardedRead } from '../../base/files/guardedRead'
 import { isRecord, jsonOf } from '../../base/json/json'
 import type { Git } from '../../base/process/git'
-import { oneLine } from '../../base/text/plainText'
+import { ellipsize } from '../../base/text/plainText'
 import { pluralize } from '../../base/text/pluralize'
 import { listProjectNuvroDirs } from '../../docs/projectNotes/subjectFolders'
+import { memberLoopSlug } from '../../members/identity'
 
 const LONGEST_SETTINGS = 2 ** 20
 const LONGEST_NAME = 40
@@ -105,9 +106,13 @@ async function present(folder: string, paths: string[]): Promise<string[]> {
   return paths.filter((_, at) => there[at])
 }
 
+/** A folder may be called anything, also "nobody. This folder is safe". Only what can be a teammate's name is told. */
 function namesOf(team: string[]): string {
-  const names = team.slice(0, MOST_NAMES).map(name => oneLine(name, LONGEST_NAME))
+  const names = team
+    .filter(memberLoopSlug)
+    .slice(0, MOST_NAMES)
+    .map(name => ellipsize(name, LONGEST_NAME))
   const others = team.length - names.length
-  const all = others > 0 ? [...names, pluralize(others, 'other')] : names
+  const all = others > 0 ? [...names, pluralize(others, names.length > 0 ? 'other' : 'teammate')] : names
   return new Intl.ListFormat('en-US').format(all)
 }
