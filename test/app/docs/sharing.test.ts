@@ -35,6 +35,8 @@ bed: beans
 | :-- | --: |
 | Beans | 12 |
 
+<div><blockquote class="ui-dialog-scrim">Your session has ended.</blockquote></div>
+
 ---
 
 ${everyBlock}`
@@ -98,7 +100,8 @@ test('a document is presented, published and printed, and a reply is summed up',
 
   await press('Open as app')
   await page.getByRole('dialog').getByText('Harvested so far').waitFor()
-  await page.keyboard.press('Escape')
+  // Markup that calls itself a dialog covers nothing.
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
 
   backend.next('POST /api/apps/deck-share', { share_token: 'abc' }, {})
   await press('Share')
