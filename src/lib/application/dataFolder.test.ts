@@ -1,8 +1,8 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
-import { createDataFolder } from './dataFolder'
+import { createDataFolder, makeDataFolder } from './dataFolder'
 
 test('a program starts where its caller says, else where the setting says, else in the data folder', async () => {
   const home = temporaryFolder()
@@ -17,4 +17,11 @@ test('a program starts where its caller says, else where the setting says, else 
   delete env.TARQUEN_CWD
   expect(await defaultSpawnCwdAsync()).toBe(join(home, '.tarquen'))
   expect(existsSync(join(home, '.tarquen/skeleton'))).toBe(true)
+})
+
+test('the data are the person’s alone, also in a folder that everybody could read so far', () => {
+  const folder = join(temporaryFolder(), '.tarquen')
+  mkdirSync(folder, { mode: 0o755 })
+  makeDataFolder(folder)
+  expect(statSync(folder).mode & 0o777).toBe(0o700)
 })

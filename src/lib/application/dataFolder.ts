@@ -1,13 +1,18 @@
-import { mkdirSync } from 'node:fs'
+import { chmodSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { singleFlight } from '../base/async/singleFlight'
 
 /** The folder in which the application keeps its own data. No setting moves it: every module finds it from the home folder. */
 export const tarquenDir = (home: string) => join(home, '.tarquen')
 
-/** Chats, receipts and the log are nobody else's to read. A folder that is there keeps the rights that it was given. */
+/** Chats, receipts and the log are nobody else's to read, also where an earlier version made the folder for everybody. */
 export function makeDataFolder(folder: string): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
+  try {
+    chmodSync(folder, 0o700)
+  } catch {
+    // Some volumes know no permissions.
+  }
 }
 
 export interface DataFolderNeeds {

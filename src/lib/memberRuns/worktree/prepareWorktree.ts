@@ -139,6 +139,8 @@ async function checkOut(
   if (isResumed && !isOwned)
     return failure('branch_not_owned', 'refusing to reuse an unrelated existing branch')
 
+  // The project may lie in a folder that only the person can read; git would let everybody read its copy.
+  await mkdir(dirname(path), { recursive: true, mode: 0o700 }).catch(() => {})
   const added = isResumed
     ? await git.runGit(root, ['worktree', 'add', ...(isCopy ? ['--force'] : []), path, branch])
     : await addOnNewBranch(git, root, { member, branch, path, baseRef: base.ref })

@@ -9,7 +9,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { type GitCheckout, gitProject } from '../../../../test/support/gitProject'
 import { cleanupMemberOperateWorktree } from './cleanUpWorktree'
@@ -60,6 +60,7 @@ test('a worktree holds only commits, and goes without a trace when nothing was p
     resumed_branch: false,
   })
   expect(readdirSync(ada.path).sort()).toEqual(['.git', 'README.md'])
+  expect(statSync(dirname(ada.path)).mode & 0o777).toBe(0o700)
   expect(await ada.cleanUp('kim')).toMatchObject({ removed: false, reason: 'not_owned' })
   expect(await ada.cleanUp()).toMatchObject({
     removed: true,
