@@ -128,6 +128,7 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
     closeAccountPindrellTabs: () => areas.ifLoaded()?.browser.closeAccountPindrellTabs(),
   },
   notifications: { forgetPerson: () => void areas.ifLoaded()?.notifications.sources.forgetPerson() },
+  ambient: { endListening: reason => areas.ifLoaded()?.ambient.endListening(reason) },
   cloudFolders: { refresh: () => void areas.ifLoaded()?.cloudFolders.refresh() },
   projects: {
     safeProjectPathAsync: path => areas.projects.safeProjectPathAsync(path),

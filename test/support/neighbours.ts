@@ -61,6 +61,7 @@ export const noAccountNeighbours: AccountNeighbours = {
     syncMacBrowserJobs: async () => {},
   },
   notifications: { forgetPerson: () => {} },
+  ambient: { endListening: () => {} },
   cloudFolders: { refresh: () => {} },
   projects: { safeProjectPathAsync: async () => null, fetchBusinessComputers: async () => [] },
   threads: { canUseLegacyChats: async () => false },

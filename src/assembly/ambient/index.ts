@@ -4,7 +4,7 @@ import { everyNight } from '../../lib/application/nightlyTimer'
 import type { Areas } from '..'
 import type { AmbientLearningParts } from './learning'
 
-export function assembleAmbient(areas: Areas): void {
+export function assembleAmbient(areas: Areas) {
   const { application, launch, security, windows } = areas
   const { bridge, isTrustedSender, approveReadPath } = security
 
@@ -28,10 +28,11 @@ export function assembleAmbient(areas: Areas): void {
 
   windows.accompany({
     closed() {
-      if (windows.mainAppWindows().length === 0) ambient.lastWindowClosed()
+      if (windows.mainAppWindows().length === 0) ambient.endListening('window_closed')
     },
   })
   application.beforeQuit.push(ambient.shutdown)
   launch.boot.afterFirstPaint(ambient.runDaily)
   everyNight(ambient.runDaily)
+  return { endListening: ambient.endListening }
 }

@@ -124,14 +124,27 @@ test('signing out ends the sign-in on this computer, after everything that still
         },
         closeAccountPindrellTabs: () => steps.push('tabs closed'),
       },
+      ambient: { endListening: () => steps.push('microphone off') },
     },
   })
   work.writeCredentials(signInOf('ann'))
   await work.tarquen.getConfig()
   expect(await work.tarquen.logoutNuvro()).toMatchObject({ signedIn: false, accountSession: '', userId: '' })
   expect(existsSync(work.credentialsPath)).toBe(false)
-  expect(steps).toEqual(['Google held back', 'jobs stopped, file true', 'tabs closed', 'Google free'])
+  expect(steps.splice(0)).toEqual([
+    'Google held back',
+    'jobs stopped, file true',
+    'microphone off',
+    'tabs closed',
+    'Google free',
+  ])
   expect(work.backend.requests).toEqual([])
+
+  // Whoever listened without an account goes on when they sign in.
+  await work.account.saveNuvroCreds(signInOf('ann'))
+  await work.tarquen.getConfig()
+  expect(steps).toContain('tabs closed')
+  expect(steps).not.toContain('microphone off')
 })
 
 test('links open outside only when they are links of the web or of mail', async () => {

@@ -58,8 +58,12 @@ test('a start takes its turn from the daily run, and is told as it went even whe
 test.each(['stop', 'quit', 'closed window'] as const)(
   'a %s while a start waits for the daily run leaves the microphone off',
   async end => {
-    const { tarquen, room, daily, shutdown, lastWindowClosed } = channels()
-    const ends = { stop: () => tarquen.nightModeStop(), quit: shutdown, 'closed window': lastWindowClosed }
+    const { tarquen, room, daily, shutdown, endListening } = channels()
+    const ends = {
+      stop: () => tarquen.nightModeStop(),
+      quit: shutdown,
+      'closed window': () => endListening('window_closed'),
+    }
     daily.pause.mockImplementation(ends[end])
     expect(await tarquen.nightModeStart({})).toMatchObject({ state: 'idle' })
     expect(room.calls('uv')).toEqual([])
@@ -67,10 +71,10 @@ test.each(['stop', 'quit', 'closed window'] as const)(
 )
 
 test('the microphone goes off with the last window', async () => {
-  const { tarquen, room, lastWindowClosed, isActive } = channels()
+  const { tarquen, room, endListening, isActive } = channels()
   await tarquen.nightModeStart({ preset: 'night' })
   const { pid } = await vi.waitUntil(() => room.listeners()[0], 20_000)
-  lastWindowClosed()
+  endListening('window_closed')
   await until(() => expect([isActive(), isPidAlive(pid)]).toEqual([false, false]))
 })
 

@@ -175,9 +175,12 @@ export function ambientFeature(needs: AmbientNeeds) {
     runDaily,
     isActive: (): boolean => !!built && built.status().state !== 'idle',
 
-    /** A Mac keeps the application running, but nothing would show that the microphone is on, or switch it off. */
-    lastWindowClosed(): void {
-      if (built) ignoreFailure(() => stop('window_closed'))
+    /**
+     * After the last window a Mac keeps the application running, but nothing would show that the microphone is on, or
+     * switch it off. After a sign-out it would overhear the next person, and answer them on their account.
+     */
+    endListening(reason: 'window_closed' | 'signed_out'): void {
+      if (built) ignoreFailure(() => stop(reason))
       else stops++
     },
 

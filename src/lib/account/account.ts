@@ -33,7 +33,8 @@ export type Account = ReturnType<typeof createAccount>
 /** The person's account as the main process knows it. There is one of it: a sign-in has one file and one renewal. */
 export function createAccount(needs: AccountNeeds) {
   const { home, env, settings, queueFileOperation, logTelemetry, backend, neighbours, now } = needs
-  const { engines, google, browser, notifications, projects, achievements, cloudFolders } = neighbours
+  const { engines, google, browser, notifications, ambient, projects, achievements, cloudFolders } =
+    neighbours
 
   const file = createCredentialsFile({ home, queueFileOperation })
   const { rememberNuvroCreds, ...credentials } = createCredentialsStore({
@@ -76,7 +77,8 @@ export function createAccount(needs: AccountNeeds) {
     ...credentials,
     ...configuration,
     ...createWindowConfig({
-      onAccountChange() {
+      onAccountChange({ hasLeft }) {
+        if (hasLeft) ambient.endListening('signed_out')
         browser.closeAccountPindrellTabs()
         notifications.forgetPerson()
         cloudFolders.refresh()

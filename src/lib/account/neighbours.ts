@@ -24,6 +24,10 @@ export interface AccountNeighbours {
     /** Puts away the notices of the person's mail, contacts and calendar. */
     forgetPerson(): void
   }
+  ambient: {
+    /** Switches the microphone off that the person has left on. */
+    endListening(reason: 'signed_out'): void
+  }
   cloudFolders: {
     /** Looks again which projects sync by themselves. */
     refresh(): void

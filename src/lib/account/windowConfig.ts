@@ -4,8 +4,8 @@ import { accountOwner } from '../backend/accountOwner'
 import type { MainConfig } from './configuration'
 
 export interface WindowConfigNeeds {
-  /** What is open on behalf of one person must not be there for the next one. */
-  onAccountChange: () => void
+  /** What is open on behalf of one person must not be there for the next one. `hasLeft` when there was one. */
+  onAccountChange: (change: { hasLeft: boolean }) => void
 }
 
 /** Turns the configuration into what a window may know, and marks whose it is without telling who. */
@@ -15,7 +15,7 @@ export function createWindowConfig({ onAccountChange }: WindowConfigNeeds) {
 
   function markOf(key: string): string {
     if (key !== account) {
-      if (account !== undefined) onAccountChange()
+      if (account !== undefined) onAccountChange({ hasLeft: hasLeft(account, key) })
       account = key
       accountSession = key && randomUUID()
     }
@@ -41,3 +41,7 @@ function accountKey(authToken: string, userId: string): string {
   if (!authToken) return ''
   return userId ? `user:${userId}` : `token:${authToken}`
 }
+
+/** Of somebody without an id, a renewed token looks like another account. */
+const hasLeft = (before: string, now: string): boolean =>
+  before !== '' && ![before, now].every(key => key.startsWith('token:'))

@@ -25,7 +25,9 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   const [home, mac, claude, backend] = [temporaryFolder(), fakeMac(), fakeClaude(), await startFakeBackend()]
   onTestFinished(async () => void (await Promise.all([backend, ...voiceService.peers].map(it => it.close()))))
   mkdirSync(join(home, '.nuvro'))
-  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  const signIn = (id: string) =>
+    writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf(id)))
+  signIn('ann')
   const app = await startApplication({
     home,
     env: {
@@ -181,9 +183,17 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   })
   expect(saved?.messages[0]).toMatchObject({ role: 'assistant', text: 'What shall we do?', origin: 'voice' })
 
-  // Two windows never listen at once: the second takes over.
+  // Nobody talks on at the expense of whoever was signed in before.
   await page.evaluate("localStorage.removeItem('tarquen:voice-settings:v2')")
   await press('Try talking to Nuvro again')
+  await button('End the voice conversation').waitFor()
+  signIn('bob')
+  // The window looks who it is when the person comes back to it, but not more often than every few seconds.
+  const comeBack = () => page.evaluate("dispatchEvent(new Event('focus'))")
+  await expect.poll(() => comeBack().then(() => button('Talk to Nuvro').isVisible()), PATIENCE).toBe(true)
+
+  // Two windows never listen at once: the second takes over.
+  await press('Talk to Nuvro')
   await button('End the voice conversation').waitFor()
   const first = voiceService.peers.at(-1)!
   await app.inPage(async tarquen => {

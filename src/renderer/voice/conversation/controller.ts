@@ -44,6 +44,8 @@ interface Conversation {
   /** Of its finalization record. */
   id: number
   chat: VoiceChat
+  /** Who pays for it. */
+  accountOwner: string | undefined
   session: RealtimeVoiceSession
   stopFollowingSettings(): void
   giveWay(closed: Promise<void>): void
@@ -57,6 +59,7 @@ function createVoiceController(workbench: Workbench) {
   const tasks = createVoiceTasks(chats)
   const place = () => navigation.state.getState().place
   const signedIn = () => isSignedIn(account.state.getState().config)
+  const accountOwner = () => account.state.getState().config?.accountOwner
   // The log is no reason to disturb a conversation.
   const log = (event: VoiceTelemetryPayload) => void bridge.logVoiceTelemetry(event).catch(() => {})
   let conversation: Conversation | undefined
@@ -153,7 +156,7 @@ function createVoiceController(workbench: Workbench) {
       session.configure({ ...options, ...voiceConfigOptions({ ...settings, speed }, projectName) }),
     )
     const giveWay = beginAlone(() => void session.connect())
-    conversation = { id, chat, session, stopFollowingSettings, giveWay }
+    conversation = { id, chat, accountOwner: accountOwner(), session, stopFollowingSettings, giveWay }
     state.setState({ ...standing(), error: false, notice: undefined })
     // If they can't be loaded, the first sentence says so.
     warmVoiceParsers().catch(() => {})
@@ -213,7 +216,11 @@ function createVoiceController(workbench: Workbench) {
 
   navigation.state.subscribe(publish)
   tasks.state.subscribe(publish)
-  account.state.subscribe(() => (conversation && !signedIn() ? end('signed_out') : publish()))
+  account.state.subscribe(() => {
+    const isTheirs = signedIn() && conversation?.accountOwner === accountOwner()
+    if (conversation && !isTheirs) end('signed_out')
+    else publish()
+  })
   // Without its button a conversation would listen on unseen.
   isVoiceVisible.subscribe(isVisible => isVisible || end('user'))
   // A session that nobody has ended goes on billing for minutes.
