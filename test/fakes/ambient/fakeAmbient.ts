@@ -21,6 +21,7 @@ export interface AmbientScript {
 export interface AmbientCall {
   program: 'uv' | 'ffmpeg' | 'yt-dlp' | 'listener'
   args: string[]
+  cwd: string
   pid: number
   env: Record<string, string>
 }

@@ -12,6 +12,12 @@ export function script() {
 
 export function note(program, args) {
   const { HF_HUB_OFFLINE, TRANSFORMERS_OFFLINE } = process.env
-  const call = { program, args, pid: process.pid, env: { HF_HUB_OFFLINE, TRANSFORMERS_OFFLINE } }
+  const call = {
+    program,
+    args,
+    cwd: process.cwd(),
+    pid: process.pid,
+    env: { HF_HUB_OFFLINE, TRANSFORMERS_OFFLINE },
+  }
   appendFileSync(join(folder, 'calls.jsonl'), `${JSON.stringify(call)}\n`)
 }

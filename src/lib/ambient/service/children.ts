@@ -2,6 +2,12 @@
 import type { ChildProcess } from 'node:child_process'
 import { createProcessCapture, type ProcessCaptureOptions } from '../../base/process/runProcessCapture'
 
+/**
+ * Where they work. The application itself may have been started in a stranger's folder, and there uv would build the
+ * project and Python load its modules.
+ */
+export const OUTSIDE_PROJECTS = '/'
+
 export type Children = ReturnType<typeof createChildren>
 
 export function createChildren(env: NodeJS.ProcessEnv) {
@@ -37,4 +43,7 @@ export function createChildren(env: NodeJS.ProcessEnv) {
 }
 
 export const captureIn = (env: NodeJS.ProcessEnv) =>
-  createProcessCapture({ agentPathEnv: () => env, defaultSpawnCwdAsync: async cwd => cwd ?? process.cwd() })
+  createProcessCapture({
+    agentPathEnv: () => env,
+    defaultSpawnCwdAsync: async cwd => cwd ?? OUTSIDE_PROJECTS,
+  })

@@ -5,6 +5,7 @@ import { readJsonLines } from '../../../base/process/readLines'
 import { keepNewest } from '../../../base/process/runProcessCapture'
 import { spawnTied } from '../../../base/process/tiedChild'
 import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
+import { OUTSIDE_PROJECTS } from '../children'
 
 export const ANSWER_MODEL = 'claude-haiku-5-5'
 export const ANSWER_TIMEOUT_MS = 45_000
@@ -60,7 +61,7 @@ export function createAmbientWarmClaude(needs: WarmClaudeNeeds) {
       '',
       ...OWN_SETTINGS_ONLY,
     ]
-    const { child } = spawnTied(claude, args, { env })
+    const { child } = spawnTied(claude, args, { cwd: OUTSIDE_PROJECTS, env })
     const complaint = keepNewest(child.stderr, 800)
     const onFailure = (error: Error) => child === current && giveUp(error)
     current = child

@@ -8,6 +8,7 @@ import { rm } from 'node:fs/promises'
 import { sendSignal } from '../../../base/process/sendSignal'
 import { spawnTied, type Tied } from '../../../base/process/tiedChild'
 import { listenerWakeWords } from '../answering/wakeWords'
+import { OUTSIDE_PROJECTS } from '../children'
 import { isOver, type LaneContext } from '../session'
 import { WITH_TRANSCRIBER } from './readiness'
 
@@ -42,7 +43,7 @@ export function createListener(context: LaneContext, { onLost, onGiveUp }: Liste
       ...['--mic', mic, '--dir', session.folder.dir, '--wake-words', listenerWakeWords(wakeWords).join(',')],
     ]
     const env = { ...needs.env, ...(privateMode && OFFLINE) }
-    latest = spawnTied('uv', args, { env, stdio: 'ignore', graceMs: 500 })
+    latest = spawnTied('uv', args, { cwd: OUTSIDE_PROJECTS, env, stdio: 'ignore', graceMs: 500 })
     pid = latest.child.pid ?? null
     const ended = once(latest.child, 'exit')
     ended.then(recover, recover)
