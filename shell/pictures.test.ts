@@ -1,9 +1,12 @@
 /** What the browser makes for the application: scaled pictures and printed pages. */
+import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { app, BrowserWindow, nativeImage } from '.'
+import { app, BrowserWindow, nativeImage, printHtmlToPDF } from '.'
 import { runningEngine, startEngine } from './startEngine'
 
 const folder = mkdtempSync(join(tmpdir(), 'nuvro-unit-'))
@@ -59,4 +62,27 @@ test.each([
   const pdf = await window.webContents.printToPDF({ pageSize: 'A4', preferCSSPageSize: true })
   const pages = [...pdf.toString('latin1').matchAll(/MediaBox \[0 0 (\S+) (\S+)\]/g)]
   expect(pages.map(([, width, height]) => [Math.round(+width!), Math.round(+height!)])).toEqual([size, size])
+})
+
+test('a printed text shows the pictures that it holds, and fetches none from the web or the disk', async () => {
+  const asked: string[] = []
+  const site = createServer(({ url }, response) => {
+    asked.push(url!)
+    response.end()
+  })
+  await once(site.listen(0, '127.0.0.1'), 'listening')
+  const draw = `Object.assign(document.createElement('canvas'), { width: 30, height: 20 }).toDataURL()`
+  const picture: string = await window.webContents.executeJavaScript(draw)
+  writeFileSync(join(folder, 'private.png'), Buffer.from(picture.split(',')[1]!, 'base64'))
+  const pictures = [
+    picture,
+    join(folder, 'private.png'),
+    `http://127.0.0.1:${(site.address() as AddressInfo).port}/`,
+  ]
+  // In place of the others stands the browser's sign for a missing picture.
+  const isPrinted = async (address: string) =>
+    (await printHtmlToPDF(`<img src="${address}">`, {})).includes('/Width 30')
+  expect(await Promise.all(pictures.map(isPrinted))).toEqual([true, false, false])
+  expect(asked).toEqual([])
+  site.close()
 })

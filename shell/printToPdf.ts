@@ -52,7 +52,17 @@ async function print(browser: ProtocolPipe, file: string, options: PrintToPDFOpt
     if (name === 'load') loaded.add(loaderId)
     check()
   })
-  const { loaderId, errorText } = await page.send('Page.navigate', { url: pathToFileURL(file).href })
+  const url = pathToFileURL(file).href
+  // It has its pictures in itself. Whatever else its markup names, on the web or among the person's files, stays away.
+  page.on('Fetch.requestPaused', ({ requestId, request }) => {
+    const answer =
+      request.url === url
+        ? page.send('Fetch.continueRequest', { requestId })
+        : page.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+    answer.catch(() => {})
+  })
+  await page.send('Fetch.enable', {})
+  const { loaderId, errorText } = await page.send('Page.navigate', { url })
   if (errorText) throw new Error(`The page could not be prepared for printing (${errorText}).`)
   await new Promise<void>(resolve => {
     check = () => loaded.has(loaderId) && resolve()
