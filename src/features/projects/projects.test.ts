@@ -170,6 +170,15 @@ test.each([
   )
 })
 
+test('a folder that is added again is the project that it was, with its chats', async () => {
+  const { home, tarquen, pick } = workbench()
+  const site = folderIn(home, 'site')
+  const { id } = (await pick(site))!
+  await tarquen.removeProject(id)
+  expect((await pick(folderIn(home, 'shop')))!.id).not.toBe(id)
+  expect(await pick(site)).toMatchObject({ id, path: site })
+})
+
 test('a project leaves the list only once its team’s work has ended', async () => {
   const { home, tarquen, neighbours, pick } = workbench()
   const { id } = (await pick(folderIn(home, 'site')))!

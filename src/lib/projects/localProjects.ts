@@ -8,9 +8,10 @@ import type { ProjectList } from './projectList'
 import { folderOf, resolveProjectDirectoryAsync } from './projectPaths'
 import { createLocalProject } from './projectRows'
 import { bothPathsOf, withdrawReadRoots } from './readApprovals'
+import { createRemovedProjects, type RemovedProjectsNeeds } from './removedProjects'
 import type { ProjectSetup } from './setup/projectSetup'
 
-export interface LocalProjectsNeeds {
+export interface LocalProjectsNeeds extends RemovedProjectsNeeds {
   projectList: Pick<ProjectList, 'readProjectsAsync' | 'writeProjects'>
   approved: ApprovedPaths
   approveReadRoot: FileAccess['approveReadRoot']
@@ -22,6 +23,7 @@ export interface LocalProjectsNeeds {
 
 export function createLocalProjects(needs: LocalProjectsNeeds) {
   const { projectList, approved, approveReadRoot, neighbours, now = Date.now } = needs
+  const removedProjects = createRemovedProjects(needs)
 
   /** The project that works in this folder, whichever way its path is written. */
   async function findLocalProject(folder: string, projects: Project[]): Promise<Project | undefined> {
@@ -45,17 +47,19 @@ export function createLocalProjects(needs: LocalProjectsNeeds) {
     findLocalProject,
 
     /**
-     * Makes the folder a project and the first in the list; one that is known already stays the same project. Null
-     * when there is no such folder.
+     * Makes the folder a project and the first in the list; one that is known already stays the same project, and one
+     * that was removed is it again. Null when there is no such folder.
      */
     async upsertLocalProjectPathAsync(path: unknown): Promise<Project | null> {
       const folder = await resolveProjectDirectoryAsync(path)
       if (!folder) return null
       await needs.ensureBundledNuvroProjectSetup(folder)
       await approveReadRoot(folder)
+      const before = await removedProjects.idOf(folder)
       const added = createLocalProject(folder, now())
       const [project] = await projectList.writeProjects(async projects => {
         const known = await findLocalProject(folder, projects)
+        if (before && !projects.some(({ id }) => id === before)) added.id = before
         const first = known ? { ...known, path: folder } : added
         return [first, ...projects.filter(other => other !== known)]
       })
@@ -76,6 +80,7 @@ export function createLocalProjects(needs: LocalProjectsNeeds) {
     async removeProject(id: string): Promise<void> {
       const project = (await projectList.readProjectsAsync()).find(project => project.id === id)
       if (!project) return
+      await removedProjects.note(project)
       for (const { end } of await neighbours.runningWork.of(project)) await end?.()
       let removed: Project[] = []
       const kept = await projectList.writeProjects(projects => {

@@ -13,6 +13,7 @@ interface RemovalProps {
 export function Removal({ of: gone, onCancel, onConfirm }: RemovalProps) {
   const isChat = gone !== undefined && 'title' in gone
   const work = useProjectWork(isChat ? undefined : gone?.id)
+  const comesBack = !isChat && gone?.kind === 'local' ? ' Add it again to bring them back.' : ''
   const ends = work?.length ? ` It ends ${new Intl.ListFormat('en').format(work)}.` : ''
   return (
     <LossQuestion
@@ -21,7 +22,7 @@ export function Removal({ of: gone, onCancel, onConfirm }: RemovalProps) {
       description={
         isChat
           ? `“${gone.title}” can’t be brought back.`
-          : `The chats of “${gone?.name}” leave the list with it. Its folder stays as it is.${ends}`
+          : `The chats of “${gone?.name}” leave the list with it. Its folder stays as it is.${comesBack}${ends}`
       }
       confirm={isChat ? 'Delete' : 'Remove'}
       busy={!isChat && !work}
