@@ -6,7 +6,13 @@ import { createGit } from './git'
 
 async function repository() {
   const root = temporaryFolder()
-  const git = createGit(() => ({ PATH: process.env.PATH, HOME: root, GIT_DIR: '/another/repository' }))
+  const german = { LC_ALL: 'C.UTF-8', LANGUAGE: 'de' }
+  const git = createGit(() => ({
+    ...german,
+    PATH: process.env.PATH,
+    HOME: root,
+    GIT_DIR: '/another/repository',
+  }))
   await git.gitOutput(root, ['init'])
   writeFileSync(join(root, 'a.txt'), 'one')
   await git.gitOutput(root, ['add', 'a.txt'])
@@ -15,6 +21,7 @@ async function repository() {
 
 test('works in the folder it is given, and keeps the output as its readers need it', async () => {
   const { root, gitOutput } = await repository()
+  await expect(gitOutput(temporaryFolder(), ['status'])).rejects.toThrow('not a git repository')
   writeFileSync(join(root, '.git/hooks/pre-commit'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
   const commit = ['-c', 'user.name=A', '-c', 'user.email=a@example.com', 'commit', '-F', '-']
   await gitOutput(root, commit, { input: 'First', sealed: true })

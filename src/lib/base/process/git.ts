@@ -7,6 +7,7 @@ import { resolve } from 'node:path'
 import { messageOf } from '../errors'
 import { unique } from '../lists'
 import type { AgentPathEnv } from './agentPathEnv'
+import { IN_ENGLISH } from './inEnglish'
 import {
   type GitSetting,
   gitSettingsEnv,
@@ -91,7 +92,13 @@ export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false 
     const inherited = Object.fromEntries(
       Object.entries(agentPathEnv()).filter(([name]) => !dropped.test(name)),
     )
-    const env = { ...inherited, GIT_TERMINAL_PROMPT: '0', ...(sealed && SEALED_ENV), ...options.env }
+    const env = {
+      ...inherited,
+      ...IN_ENGLISH,
+      GIT_TERMINAL_PROMPT: '0',
+      ...(sealed && SEALED_ENV),
+      ...options.env,
+    }
 
     return new Promise<GitResult>(settle => {
       const child = execFile(

@@ -6,6 +6,7 @@ import type { BootstrapInstallResult, BootstrapTool } from '../../../types'
 import type { Settings } from '../../application/settings'
 import { createSingleFlights } from '../../base/async/singleFlight'
 import type { AgentPathEnv } from '../../base/process/agentPathEnv'
+import { IN_ENGLISH } from '../../base/process/inEnglish'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { isoFileStamp } from '../../base/text/timeTexts'
 import { type InstallerStep, runShellForBootstrap } from './installerStep'
@@ -48,6 +49,7 @@ export function createBootstrapInstall(needs: InstallNeeds): InstallBootstrapToo
     const cwd = await defaultSpawnCwdAsync()
     const env = {
       ...agentPathEnv(),
+      ...IN_ENGLISH,
       ...(script && { INSTALL_SCRIPT_URL: script.url, INSTALL_SCRIPT_SHA256: script.sha256 }),
     }
     const log = await openLog(join(logFolder, `${isoFileStamp()}-${sanitizeLogPart(tool)}.log`))

@@ -2,6 +2,7 @@
 import type { ChildProcess } from 'node:child_process'
 import type { Fields } from '../../../base/json/fields'
 import { isRecord, jsonOf } from '../../../base/json/json'
+import { IN_ENGLISH } from '../../../base/process/inEnglish'
 import { createScriptHost } from '../../../teamHub/loop/scriptHost'
 import type { StepLaunch } from './step'
 
@@ -38,7 +39,7 @@ export function createPrograms(root: string, { appPath, env, writeError, catchSt
     const [program, ...args] = words
     const { ok, status, signal, error, timedOut, stdout, stderr } = await host.run(
       program === 'nuvro' ? host.nuvroWords(args) : words,
-      start,
+      { ...start, env: IN_ENGLISH },
     )
     return {
       command: words.join(' '),
