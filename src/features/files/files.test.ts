@@ -1,4 +1,4 @@
-import { existsSync, symlinkSync } from 'node:fs'
+import { chmodSync, existsSync, symlinkSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { documentsAtWork } from '../../../test/support/documentsAtWork'
 
@@ -72,6 +72,16 @@ test('files are written and deleted only where that is allowed, and a failed wri
     expect(await tarquen.deleteFile(at(path))).toEqual({ ok: false, error })
   }
   expect([await tarquen.deleteFile(at('a.txt')), existsSync(at('a.txt'))]).toEqual([{ ok: true }, false])
+})
+
+// Nothing is locked to root.
+test.skipIf(process.getuid?.() === 0)('a file that is locked against writing stays as it is', async () => {
+  const { tarquen, at, read } = documentsAtWork({ 'a.txt': 'old', 'a.md': 'old' })
+  for (const name of ['a.txt', 'a.md']) {
+    chmodSync(at(name), 0o444)
+    expect(await tarquen.writeFile(at(name), 'new')).toMatchObject({ ok: false })
+    expect(read(name)).toBe('old')
+  }
 })
 
 test.each([

@@ -3,7 +3,7 @@ import { stat, unlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { MainBridge } from '../../../bridge/main'
 import { answerOrRefuse, refuse } from '../../lib/base/answers'
-import { ifMissing } from '../../lib/base/errors'
+import { assertChangeable } from '../../lib/base/files/assertChangeable'
 import { inFileQueue, type QueueFileOperation } from '../../lib/base/files/fileQueue'
 import { writeFileAtomic } from '../../lib/base/files/writeFileAtomic'
 import { textOf } from '../../lib/base/json/fields'
@@ -66,7 +66,7 @@ export function fileWritingFeature(needs: FileWritingNeeds): void {
   async function writePlain(path: string, content: string) {
     if (content.length > PLAIN_MAX_CHARACTERS) return refuse('content too large')
     await allowedPath(path, isPathWritableAsync)
-    if ((await stat(path).catch(ifMissing))?.isFile() === false) return refuse('not a file')
+    await assertChangeable(path, 'not a file')
     await inFileQueue(queueFileOperation, path, () => writeFileAtomic(path, content))
     return { ok: true }
   }

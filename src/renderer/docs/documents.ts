@@ -6,6 +6,7 @@ import { createStore } from 'zustand/vanilla'
 import { fileNameOf } from '../../lib/base/text/fileName'
 import type { OpenedMarkdown } from '../../types'
 import { perWindow, type Workbench } from '../frame'
+import { openErrorText } from '../ui/plainErrorText'
 import { windowStorage } from '../windowStorage'
 import { createDocumentSession, type DocumentSession, isMissingFile } from './documentSession'
 import { forgetRecentDoc, latestRecentDoc, pushRecentDoc } from './markdownRecents'
@@ -45,7 +46,7 @@ function createDocuments({ bridge, dialogs, navigation, panels }: Workbench) {
     if (read?.content !== undefined && !read.error && !read.binary && !read.truncated)
       return { path: read.path ?? path, content: read.content, readOnly: read.readOnly }
     const reason = read?.error || opened?.error || "couldn't open this doc"
-    if (!isMissingFile(reason)) throw new Error(reason)
+    if (!isMissingFile(reason)) throw new Error(openErrorText(reason, reason))
     forgetRecentDoc(windowStorage, path)
     throw new Error('that file was moved or deleted — removed it from recents')
   }

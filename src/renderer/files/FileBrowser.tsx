@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useChatState } from '../chat/model'
 import { perWindow, useWorkbench } from '../frame'
+import { toolErrorText } from '../ui/plainErrorText'
 import { FolderListing } from './listing/FolderListing'
 import { ListingToolbar } from './listing/ListingToolbar'
 import { NewFileForm } from './listing/NewFileForm'
@@ -28,7 +29,7 @@ export function FileBrowser(props: Pick<FileBrowserNeeds, 'rootPath' | 'onOpenDo
       <NewFileForm browser={browser} />
       {error && (
         <p className="files-error" role="alert">
-          {error}
+          {toolErrorText(error, 'That didn’t work. Try again.')}
         </p>
       )}
       {file ? <FileViewer browser={browser} file={file} /> : <FolderListing browser={browser} />}

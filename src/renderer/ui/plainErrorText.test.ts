@@ -13,6 +13,10 @@ test.each([
     "EEXIST: file already exists, mkdir '/srv/app/nuvro'",
     'A file is where the folder “nuvro” should be. Rename it and try again.',
   ],
+  [
+    "EACCES: permission denied, access '/srv/app/plan.txt'",
+    'This file is locked against writing. Change its permissions and try again.',
+  ],
   ['ENOSPC: no space left on device, write', 'The disk is full. Free some space and try again.'],
 ])('a tool that answers %j', (output, told) => {
   expect(toolErrorText(new Error(output), 'Could not save.')).toBe(told)

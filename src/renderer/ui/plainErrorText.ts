@@ -7,6 +7,8 @@ const DISK_FULL = /\b(?:ENOSPC|EDQUOT)\b/
 /** On a disk that is read-only, Node.js says of a folder to be made that it isn't there. */
 const WRITE_REFUSED =
   /\b(?:(?:EACCES|EPERM|EROFS): .*, (?:mkdir|open|rename|link|copyfile)|ENOENT: .*, mkdir)\b/
+const READ_REFUSED = /\b(?:EACCES|EPERM): .*, (?:open|scandir|l?stat)\b/
+const FILE_LOCKED = /\b(?:EACCES|EPERM): .*, access\b/
 const FILE_IN_THE_WAY = /\b(?:EEXIST|ENOTDIR): .*, mkdir '(?:.*[/\\])?([^/\\]+)'/
 const STACK_LINE = /^\s+at .*:\d+/m
 const NOT_STARTED = /^spawn .* E[A-Z]+$/
@@ -21,11 +23,19 @@ export function plainErrorText(failure: unknown, fallback: string): string {
   return TECHNICAL.test(text) || text.length > LONGEST || !/^[A-Z]/.test(text) ? fallback : text
 }
 
+/** The same for a file or folder that is to be shown. */
+export const openErrorText = (failure: unknown, fallback: string): string =>
+  READ_REFUSED.test(failureText(failure))
+    ? 'Nuvro may not read this. Change its permissions and try again.'
+    : plainErrorText(failure, fallback)
+
 /** The same for work that writes: a full disk or a closed folder is something that the person can mend. */
 export function saveErrorText(failure: unknown, fallback: string): string {
   if (isDiskFull(failure)) return 'The disk is full. Free some space and try again.'
   if (WRITE_REFUSED.test(failureText(failure)))
     return 'Nuvro may not write in that folder. Change its permissions, or choose another one.'
+  if (FILE_LOCKED.test(failureText(failure)))
+    return 'This file is locked against writing. Change its permissions and try again.'
   const [, name] = FILE_IN_THE_WAY.exec(failureText(failure)) ?? []
   if (name) return `A file is where the folder “${name}” should be. Rename it and try again.`
   return plainErrorText(failure, fallback)
@@ -36,7 +46,7 @@ export function toolErrorText(failure: unknown, fallback: string): string {
   const text = failureText(failure)
   const isCrash =
     !text ||
-    [DISK_FULL, WRITE_REFUSED, FILE_IN_THE_WAY].some(known => known.test(text)) ||
+    [DISK_FULL, WRITE_REFUSED, FILE_LOCKED, FILE_IN_THE_WAY].some(known => known.test(text)) ||
     STACK_LINE.test(text) ||
     NOT_STARTED.test(text)
   return isCrash ? saveErrorText(text, fallback) : text

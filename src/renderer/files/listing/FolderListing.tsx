@@ -2,7 +2,7 @@ import { ChevronRight, FolderOpen } from 'lucide-react'
 import { type CSSProperties, type KeyboardEvent, type Ref, useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button, EmptyState, SectionLoading, WindowedList } from '../../ui'
-import { plainErrorText } from '../../ui/plainErrorText'
+import { openErrorText } from '../../ui/plainErrorText'
 import type { FileBrowserModel } from '../model/fileBrowser'
 import { fileTint } from '../model/fileKinds'
 import { type TreeRow, treeRows } from '../model/folderTree'
@@ -22,7 +22,7 @@ export function FolderListing({ browser }: { browser: FileBrowserModel }) {
         title="This folder can’t be shown"
         action={<Button onClick={() => browser.tree.show(currentPath)}>Try again</Button>}
       >
-        {plainErrorText(treeError, 'It was moved or deleted, or its disk isn’t connected.')}
+        {openErrorText(treeError, 'It was moved or deleted, or its disk isn’t connected.')}
       </EmptyState>
     ) : (
       <SectionLoading />
@@ -32,7 +32,7 @@ export function FolderListing({ browser }: { browser: FileBrowserModel }) {
     <>
       {treeError && (
         <p className="files-error" role="alert">
-          {plainErrorText(treeError, 'This folder can’t be shown. It may have been moved or deleted.')}
+          {openErrorText(treeError, 'This folder can’t be shown. It may have been moved or deleted.')}
         </p>
       )}
       {rows.length > 0 ? (

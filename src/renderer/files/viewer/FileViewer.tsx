@@ -3,6 +3,7 @@ import type { KeyboardEvent } from 'react'
 import { useStore } from 'zustand'
 import { fileNameOf } from '../../../lib/base/text/fileName'
 import { Button, EmptyState, IconButton, lazyView, NameField, SectionLoading } from '../../ui'
+import { openErrorText } from '../../ui/plainErrorText'
 import type { FileBrowserModel, OpenFile } from '../model/fileBrowser'
 import { languageOf, wholeText } from '../model/fileKinds'
 import { CodeEditor, CodeView } from './Code'
@@ -104,7 +105,7 @@ function Content({ browser, file }: FileProps) {
       <EmptyState
         isFailure
         icon={<CircleAlert />}
-        title={error}
+        title={openErrorText(error, 'This file can’t be opened')}
         action={<Button onClick={browser.refresh}>Try again</Button>}
       />
     )

@@ -1,5 +1,5 @@
 /** The four ways to change a file. Each is decided in full before a byte is written. */
-import { access, appendFile, constants, mkdir, stat, truncate, unlink } from 'node:fs/promises'
+import { appendFile, mkdir, stat, truncate, unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { ifMissing } from '../../../base/errors'
 import { replaceBytes } from '../../../base/files/changeText'
@@ -50,14 +50,6 @@ export const CHANGES = {
     return { after, facts: { edits_applied: edits.length } }
   },
 } satisfies Record<string, Decide>
-
-/** A file is replaced by a rename, which would also replace a pipe, or a file that is locked against writing. */
-export async function assertChangeable(file: string, path: string): Promise<void> {
-  const entry = await stat(file).catch(ifMissing)
-  if (!entry) return
-  if (!entry.isFile()) throw new Error(`Not a file: ${path}`)
-  await access(file, constants.W_OK)
-}
 
 /**
  * Writes what `decide` makes of the file, and answers it with the text before. The person may be writing in the same file:

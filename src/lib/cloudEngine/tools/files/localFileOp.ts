@@ -5,6 +5,7 @@
 import { resolve } from 'node:path'
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
 import { messageOf } from '../../../base/errors'
+import { assertChangeable } from '../../../base/files/assertChangeable'
 import { canonicalPathSync } from '../../../base/files/canonicalPath'
 import type { Fields } from '../../../base/json/fields'
 import type { MarkdownStore } from '../../../docs/versions/markdownStore'
@@ -17,7 +18,7 @@ import { textArgument } from '../toolArguments'
 import { createRepoDiscovery } from '../workspace/exclusions'
 import type { RunRipgrep } from '../workspace/ripgrep'
 import { normalizeExtraReadPaths, relWorkspacePath, safeWorkspacePath } from '../workspace/workspacePaths'
-import { assertChangeable, CHANGES, type Change, changeFile } from './changeFile'
+import { CHANGES, type Change, changeFile } from './changeFile'
 import type { FileCall } from './fileCall'
 import { inspectFiles, listFiles } from './listFiles'
 import { readPath } from './readFile'
@@ -59,7 +60,7 @@ export function createLocalFileOp({
     return inTurn(file.toLowerCase(), async () => {
       const refusal = await changeGate(type, name, { workDir: root, planMode: options.planMode })
       if (refusal) throw new Error(refusal)
-      await assertChangeable(file, path)
+      await assertChangeable(file, `Not a file: ${path}`)
       const { before, after, facts } = await changeFile(
         file,
         async bytes => {
