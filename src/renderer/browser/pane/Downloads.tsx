@@ -38,8 +38,12 @@ export function Downloads({ pane, downloads }: { pane: Pane; downloads: BrowserD
   )
 }
 
-function downloadStatus({ state, folderName }: BrowserDownloadItem): string {
+function downloadStatus({ state, folderName, receivedBytes, totalBytes }: BrowserDownloadItem): string {
   if (state === 'in_progress') return 'Downloading…'
   if (state === 'completed') return folderName ? `Saved in ${folderName}` : 'Saved'
-  return state === 'cancelled' ? 'Cancelled' : 'Failed. Download it again from its page.'
+  if (state === 'cancelled') return 'Cancelled'
+  // All of it has come, so it is the folder that didn't take it.
+  return totalBytes > 0 && receivedBytes === totalBytes
+    ? 'Could not be saved there. Download it again to another folder.'
+    : 'Failed. Download it again from its page.'
 }
