@@ -10,7 +10,7 @@ function desktopThatOpens(exitCode: number) {
   for (const name of ['open', 'xdg-open']) {
     writeFileSync(
       join(folder, name),
-      `#!/bin/sh\nprintf '%s\\n' "$@" > '${folder}/opened'\nexit ${exitCode}\n`,
+      `#!/bin/sh\nprintf '%s\\n' "$@" > "\${0%/*}/opened"\nexit ${exitCode}\n`,
     )
     chmodSync(join(folder, name), 0o755)
   }

@@ -200,7 +200,7 @@ test('a page gets the policy and the permissions of the application, and reads o
 
   const refused = 'Failed to fetch'
   const read = (address: string) =>
-    run(`fetch('${address}').then(file => file.text(), ({ message }) => message)`)
+    run(`fetch(${JSON.stringify(address)}).then(file => file.text(), ({ message }) => message)`)
   expect(await read('page.js')).toContain('The module ran.')
   expect(await read('..%2Fsecret.txt')).toBe('')
   expect(await read(`${pathToFileURL(folder)}/secret.txt`)).toBe(refused)
@@ -210,7 +210,7 @@ test('a page gets the policy and the permissions of the application, and reads o
     const picture = new Image()
     picture.onload = () => answer('shown')
     picture.onerror = () => answer('refused')
-    picture.src = '${pathToFileURL(folder)}/picture.svg'
+    picture.src = ${JSON.stringify(`${pathToFileURL(folder)}/picture.svg`)}
     document.body.append(picture)
   })`),
   ).toBe('shown')
@@ -237,7 +237,7 @@ test('every document of the application’s files has a policy, and a worker the
   ).toBe('undefined')
   const read = (address: string) =>
     run(
-      `new Promise(answer => Object.assign(new frames[0].Worker('worker.js'), { onmessage: ({ data }) => answer(data) }).postMessage('${address}'))`,
+      `new Promise(answer => Object.assign(new frames[0].Worker('worker.js'), { onmessage: ({ data }) => answer(data) }).postMessage(${JSON.stringify(address)}))`,
     )
   const { pathname } = pathToFileURL(preload)
   const addresses = ['page.js', `file://${pathname}`, PICTURE_ORIGIN + pathname, `${SHELL_ORIGIN}/icon.png`]

@@ -9,7 +9,7 @@ import { askSystem } from './systemChooser'
 function desktopWithChooser(ending: string) {
   const folder = temporaryFolder()
   const program = join(folder, 'zenity')
-  writeFileSync(program, `#!/bin/sh\nprintf '%s\\n' "$@" > '${folder}/asked'\n${ending}\n`)
+  writeFileSync(program, `#!/bin/sh\nprintf '%s\\n' "$@" > "\${0%/*}/asked"\n${ending}\n`)
   chmodSync(program, 0o755)
   vi.stubEnv('PATH', `${folder}:/bin`)
   onTestFinished(() => void vi.unstubAllEnvs())

@@ -9,7 +9,7 @@ export function fakeDesktop() {
   for (const opener of ['open', 'xdg-open']) {
     writeFileSync(
       join(folder, opener),
-      `#!/bin/sh\nfor link; do :; done\nprintf '%s\\n' "$link" >> '${record}'\n`,
+      `#!/bin/sh\nfor link; do :; done\nprintf '%s\\n' "$link" >> "\${0%/*}/opened"\n`,
       { mode: 0o755 },
     )
   }

@@ -6,6 +6,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { shellQuote } from '../../../src/lib/base/text/shellQuote'
 import type { ModelMessage } from '../../../src/lib/homePlayer/helper/protocol'
 
 type Step = '--version' | 'python' | 'venv' | 'pip' | 'download' | 'probe' | 'serve' | 'chat'
@@ -59,7 +60,7 @@ export async function startHomeStandIns(folder: string) {
   mkdirSync(uvFolder, { recursive: true })
   lay(
     join(uvFolder, 'uv'),
-    `#!/bin/sh\nexec '${process.execPath}' '${fileURLToPath(source('uv.js'))}' '${folder}' "$@"\n`,
+    `#!/bin/sh\nexec ${[process.execPath, fileURLToPath(source('uv.js')), folder].map(shellQuote).join(' ')} "$@"\n`,
   )
   lay(scriptPath, `import ${JSON.stringify(source('helper.js').href)}\n`)
   lay(lockPath, 'model-runtime==1.0\n')

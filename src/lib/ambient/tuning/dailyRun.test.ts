@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeAmbient } from '../../../../test/fakes/ambient/fakeAmbient'
 import { writeTree } from '../../../../test/support/cloudFolders/trees'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { shellQuote } from '../../base/text/shellQuote'
 import { createAmbientLearning } from '../learning/learningStore'
 import { nightDateKey } from '../service/day/dayFolder'
 import { createAmbientDaily } from './dailyRun'
@@ -105,7 +106,7 @@ test('whoever starts listening does not wait for a score', async () => {
   const [root, room] = [temporaryFolder(), fakeAmbient()]
   const [uv, started] = ['uv', 'started'].map(name => join(root, name)) as [string, string]
   mkdirSync(join(root, '2026-09-24'))
-  writeFileSync(uv, `#!/bin/sh\ntouch ${started}\nexec sleep 60`, { mode: 0o755 })
+  writeFileSync(uv, `#!/bin/sh\ntouch ${shellQuote(started)}\nexec sleep 60`, { mode: 0o755 })
   const noiseScore = applicationNoiseScore({
     listenerScript: () => room.env.TARQUEN_NIGHT_LISTENER,
     roots: [root],

@@ -72,9 +72,8 @@ test('a helper gets the answer of its own launch, from a log of its own account 
       join(home, file),
       events.map(payload => `${JSON.stringify({ type: 'event_msg', payload })}\n`).join(''),
     )
-    database.exec(
-      `INSERT INTO threads VALUES ('${id}', '${home}/${file}'); INSERT INTO thread_spawn_edges VALUES ('${id}', '${lead}')`,
-    )
+    database.prepare('INSERT INTO threads VALUES (?, ?)').run(id, `${home}/${file}`)
+    database.prepare('INSERT INTO thread_spawn_edges VALUES (?, ?)').run(id, lead)
     return { id, status: 'unknown' as const, model: '', task: '', startedAt: LAUNCH_S * 1000 }
   })
   database.close()

@@ -210,7 +210,7 @@ test('a background tick runs on the saved engine, and its failure is told as one
     stderrTail: `${'x'.repeat(1998)}!\n`,
   })
   expect(started()[0]).toMatch(
-    /^Ava --receipt \S+ --execute --confirm-autonomy-policy --keep-working --max-wall 60 --model m$/,
+    /^Ava --receipt .+ --execute --confirm-autonomy-policy --keep-working --max-wall 60 --model m$/,
   )
 })
 

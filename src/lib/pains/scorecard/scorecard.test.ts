@@ -23,7 +23,12 @@ function desk() {
     })
     return { ...cards, card: () => cards.buildOperatorScorecard({ workspaceRoot: root, operator }) }
   }
-  const sql = (file: string, statements: string) => execFileSync('sqlite3', [join(home, file), statements])
+  /** In the statements, `:root` stands for the project. */
+  const sql = (file: string, statements: string) =>
+    execFileSync('sqlite3', [
+      join(home, file),
+      statements.replaceAll(':root', () => `'${root.replaceAll("'", "''")}'`),
+    ])
   return { home, root, project, clock, launch, sql, inHome: checkoutAt(home) }
 }
 
@@ -73,7 +78,7 @@ test("only the person's own day in this project counts, and the card lands in it
       ...Array(10).fill({ ...turn, kind: 'validation' }),
     ),
   })
-  sql('devin.db', `CREATE TABLE sessions (cwd); INSERT INTO sessions VALUES ('${root}'), ('/elsewhere')`)
+  sql('devin.db', `CREATE TABLE sessions (cwd); INSERT INTO sessions VALUES (:root), ('/elsewhere')`)
   const cards = launch()
   const card = await cards.card()
   expect(card).toMatchObject({
@@ -124,7 +129,7 @@ test('goals are counted from both engines, and a transcript is read again only w
 
   sql(
     '.codex/state_5.sqlite',
-    `CREATE TABLE threads (id, cwd, updated_at_ms); INSERT INTO threads VALUES ('a', '${root}', 1);
+    `CREATE TABLE threads (id, cwd, updated_at_ms); INSERT INTO threads VALUES ('a', :root, 1);
     CREATE TABLE thread_goals (thread_id, status, tokens_used, updated_at_ms, goal_id, objective, time_used_seconds, created_at_ms);
     INSERT INTO thread_goals (thread_id, status, tokens_used, updated_at_ms) VALUES ('a', 'Met', 7, 1), ('b', 'usage_limited', 1, 2)`,
   )
