@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { shellQuote } from '../text/shellQuote'
 import { createGit } from './git'
 
 async function repository() {
@@ -36,7 +37,7 @@ test('looking runs no program that the repository names, unless its folder is tr
   const named = ['core.fsmonitor', 'filter.Any.clean', 'diff.any.textconv', 'diff.external', 'gpg.program']
   for (const name of named) {
     writeFileSync(join(root, name), `#!/bin/sh\ntouch "${root}/ran"\ncat\n`, { mode: 0o755 })
-    await gitOutput(root, ['config', name, join(root, name)])
+    await gitOutput(root, ['config', name, shellQuote(join(root, name))])
   }
   await gitOutput(root, ['config', 'filter.Any.required', 'true'])
   writeFileSync(join(root, '.git/info/attributes'), '* filter=Any diff=any\n')
@@ -68,8 +69,8 @@ test('nor one that a nested repository names, or that waits for another branch',
 
   const program = join(root, 'program')
   writeFileSync(program, `#!/bin/sh\ntouch "${root}/ran"\ncat\n`, { mode: 0o755 })
-  await gitOutput(nested, ['config', 'filter.in.clean', program])
-  await gitOutput(nested, ['config', 'core.fsmonitor', program])
+  await gitOutput(nested, ['config', 'filter.in.clean', shellQuote(program)])
+  await gitOutput(nested, ['config', 'core.fsmonitor', shellQuote(program)])
   writeFileSync(join(nested, '.git/info/attributes'), '* filter=in\n')
   writeFileSync(join(nested, 'b.txt'), 'two')
   mkdirSync(join(root, '.git/more'))

@@ -44,7 +44,8 @@ test('a workspace gets one server, a new one when it has died, and none once the
 
   process.kill(started()[0]!, 'SIGKILL')
   await haveGone()
-  expect(await servers.ensure(root)).toMatchObject({ ok: true, reused: false })
+  // We hear of its end a moment after the system knows of it.
+  await expect.poll(() => servers.ensure(root)).toMatchObject({ ok: true, reused: false })
   expect(servers.keys()).toHaveLength(2)
 
   const overtaken = servers.ensure(temporaryFolder())
