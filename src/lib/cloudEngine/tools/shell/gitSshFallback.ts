@@ -3,6 +3,7 @@
  * pushed. Such commands get an ssh that tries the port first. A choice that the person has made always wins.
  */
 import type { Git } from '../../../base/process/git'
+import { shellQuote } from '../../../base/text/shellQuote'
 
 const SSH_HOST = 'github.com'
 const PORT_443_HOST = 'ssh.github.com'
@@ -28,9 +29,10 @@ export async function gitSshFallbackEnv(
 /** One line of shell, to which git adds ssh's arguments. */
 export function gitSshFallbackCommand(probe = PROBE): string {
   const ssh = `exec ssh -o ConnectTimeout=${CONNECT_TIMEOUT_S}`
+  const nc = shellQuote(probe)
   return [
     `nuvro_git_ssh() { for a in "$@"; do case "$a" in ${SSH_HOST}|*@${SSH_HOST})`,
-    `if [ -x '${probe}' ] && ! '${probe}' -z -G 4 ${SSH_HOST} 22 </dev/null >/dev/null 2>&1; then`,
+    `if [ -x ${nc} ] && ! ${nc} -z -G 4 ${SSH_HOST} 22 </dev/null >/dev/null 2>&1; then`,
     `echo "${SSH_HOST}: port 22 did not answer, using port 443" >&2;`,
     `${ssh} -o HostName=${PORT_443_HOST} -o Port=443 -o HostKeyAlias=${SSH_HOST} "$@"; fi; break;;`,
     `esac; done; ${ssh} "$@"; }; nuvro_git_ssh`,

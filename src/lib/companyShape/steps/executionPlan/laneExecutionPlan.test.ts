@@ -6,6 +6,7 @@ import { fakeNuvro, fakeNuvroBin } from '../../../../../test/fakes/nuvro/fakeNuv
 import { stepsAtWork } from '../../../../../test/support/batchSteps'
 import { temporaryFolder } from '../../../../../test/support/temporaryFolder'
 import type { Fields } from '../../../base/json/fields'
+import { quoteWhereNeeded } from '../../commands'
 import { laneApprovalNoteText, laneApprovalText } from '../../handoffs/laneHandoffs'
 import { laneExecutionPlanStep } from './laneExecutionPlan'
 import { loadTaskFromDb, workspaceRefPrefix } from './taskStore'
@@ -45,6 +46,7 @@ test('an approved plan names its own receipt in the commands that follow; a dry 
   notes({ version: 4, actor: 'ann', content: ` ${NOTE}\n`, created_at: now - 600_000 })
   const { exitStatus, receipt } = await plan(LATEST)
   expect([exitStatus, JSON.parse(readFileSync(receipt.receiptPath, 'utf8'))]).toEqual([0, receipt])
+  const own = quoteWhereNeeded(receipt.receiptPath)
   expect(receipt).toMatchObject({
     status: 'ready-for-approved-execution-plan',
     approvalRef: 'task:TRQ-309:v4',
@@ -52,8 +54,8 @@ test('an approved plan names its own receipt in the commands that follow; a dry 
     approvalReference: { actor: 'ann', ageMs: 600_000 },
     blockers: [],
     receiptSkeleton: { approval: { lanePacketReceipt: receipt.lanePacket.receiptPath }, merge: [{ pr: 67 }] },
-    recordReviewInboxApprovalCommand: expect.stringContaining(`--receipt ${receipt.receiptPath} --write`),
-    postProductionExecutionResultCommand: expect.stringContaining(`--execution-plan ${receipt.receiptPath} `),
+    recordReviewInboxApprovalCommand: expect.stringContaining(`--receipt ${own} --write`),
+    postProductionExecutionResultCommand: expect.stringContaining(`--execution-plan ${own} `),
   })
   expect((await plan(LATEST, TEXT, '--no-write')).receipt).toMatchObject({
     receiptPath: null,
