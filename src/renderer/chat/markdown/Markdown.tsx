@@ -9,6 +9,7 @@ import { keepFileUrl } from './links/linkTargets'
 import './markdown.css'
 import { markdownBlocks } from './markdownBlocks'
 import { Picture } from './Picture'
+import { remarkFileLinks } from './remarkFileLinks'
 import { remarkLineBreaks } from './remarkLineBreaks'
 
 /** Text of an agent. What has been drawn stays as it is while more text comes. */
@@ -40,7 +41,7 @@ const Block = memo(({ text }: { text: string }) => {
 })
 
 const { protocols } = defaultSchema
-const remarkPlugins: Options['remarkPlugins'] = [remarkGfm, remarkLineBreaks]
+const remarkPlugins: Options['remarkPlugins'] = [remarkGfm, remarkFileLinks, remarkLineBreaks]
 const rehypePlugins: Options['rehypePlugins'] = [
   [
     rehypeSanitize,
