@@ -49,6 +49,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
   const newestId = useChatState(state => lastUserMessageId(state.messagesByThread[threadId]))
   const member = useChatState(state => state.contextByThread[threadId]?.teamMember ?? '')
   const engine = useNextEngine(threadId)
+  const isEngineKnown = useIsEngineKnown(threadId)
   const takesTasks = useTakesTasks(projectId, member)
   return (
     <>
@@ -58,7 +59,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
         conversationKey={`${projectId}:${threadId}`}
         projectPath={projectPath}
         takesTasks={takesTasks && Boolean(projectPath)}
-        engine={engine}
+        engine={isEngineKnown ? engine : undefined}
         lastUserMessageId={newestId}
         onSend={(text, attachments, options) =>
           chats.send(text, attachments, projectId, threadId, { ...options, isFromComposer: true })
@@ -102,6 +103,16 @@ function useNextEngine(threadId: string): EngineDefaults {
   const picked = useStore(useComposing().picks, picks => picks[threadId])
   const isOlnis = useChatState(state => state.contextByThread[threadId]?.teamMember === HOME_PLAYER)
   return { ...defaults, ...defined(own), ...picked, ...(isOlnis && { backend: 'home' }) }
+}
+
+/** A chat that is still being read has an engine of its own, which what new chats begin with must not replace. */
+function useIsEngineKnown(threadId: string): boolean {
+  const isPicked = useStore(useComposing().picks, picks => Boolean(picks[threadId]?.backend))
+  const isRead = useChatState(
+    ({ messagesByThread, loadFailures }) =>
+      !threadId || threadId in messagesByThread || threadId in loadFailures,
+  )
+  return isPicked || isRead
 }
 
 const defined = <Fields extends object>(fields: Fields): Partial<Fields> =>

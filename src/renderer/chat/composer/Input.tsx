@@ -38,7 +38,8 @@ export interface InputProps {
   conversationKey: string
   /** Empty when the chat has no project. */
   projectPath: string
-  engine: EngineChoice
+  /** Not there while it isn't known: then the chat's own answers. */
+  engine?: EngineChoice
   onSend: Send
   /** The person's newest message in the chat. */
   lastUserMessageId?: string
@@ -158,7 +159,7 @@ export function Input(props: InputProps) {
   const isSending = feedback.waiting || state.send.kind === 'sending'
   const canSend = isWritten && state.send.kind === 'idle'
   // The model on this computer has no tools to carry them out with.
-  const hasSkills = props.engine.backend !== 'home'
+  const hasSkills = props.engine?.backend !== 'home'
   return (
     <section
       className="chat-composer"

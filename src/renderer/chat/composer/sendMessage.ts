@@ -20,7 +20,7 @@ export interface ComposerNow {
   conversationKey: string
   projectPath: string
   isLocked: boolean
-  engine: EngineChoice
+  engine: EngineChoice | undefined
   /** The draft of a chat; a chat that a message creates has its own. */
   draftOf: (conversationKey: string) => DraftBox
   send: Send
@@ -110,7 +110,7 @@ export function createSendMessage(needs: SendMessageNeeds) {
     showError(undefined)
     markSendStart()
     const sending = send(text, attachments, {
-      ...targetOptions(engine),
+      ...(engine && targetOptions(engine)),
       ...options,
       ...(conversationKey.endsWith(':') && {
         onConversationCreated(key: string) {
