@@ -52,6 +52,13 @@ test('a message takes its text along, and what is typed meanwhile stays', async 
   expect([drafts.get('p:t')?.text, shown.error]).toEqual(['And', { scope: 'p:t', message: 'No room.' }])
 })
 
+test('a chat that is still being read keeps its engine', async () => {
+  const { press, send, state } = composer('Hello')
+  state.engine = undefined
+  await press()
+  expect(send.mock.calls).toEqual([['Hello', [], { onTextDelta: expect.anything() }]])
+})
+
 test('a message that could not be sent returns into the chat that it began', async () => {
   const { press, drafts, send, shown } = composer('', 'p:')
   const attachments: Attachment[] = [
