@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronUp, Search, X } from 'lucide-react'
 import type { KeyboardEvent, Ref } from 'react'
 import { IconButton } from './IconButton'
-import './findBar.css'
+import './bar.css'
 
 export interface FindBarProps {
   /** What is searched. */
@@ -25,7 +25,7 @@ export function FindBar({ label, text, result, field, onText, onStep, onClose }:
   }
 
   return (
-    <search className="ui-find-bar">
+    <search className="ui-bar">
       <Search />
       <input
         ref={field}

@@ -31,14 +31,14 @@ export function Bars({ pane, tab, permissionAsks, loginAsks }: BarsProps) {
       {/* Above all else, so that no other line pushes its buttons to where the page was. */}
       {permissionAsk && <PermissionBar key={permissionAsk.requestId} pane={pane} ask={permissionAsk} />}
       {banner && (
-        <div className="browser-bar" role="alert" data-tone="danger">
+        <div className="ui-bar browser-bar" role="alert" data-tone="danger">
           <TriangleAlert />
           <p>{banner}</p>
           <IconButton size="small" label="Dismiss" icon={<X />} onClick={pane.clearBanner} />
         </div>
       )}
       {tab?.unresponsive && !tab.crashed && (
-        <div className="browser-bar" role="alert">
+        <div className="ui-bar browser-bar" role="alert">
           <Hourglass />
           <p>This page isn’t responding. You can wait for it, or close it.</p>
           <Button size="small" onClick={() => pane.close(tab)}>
@@ -61,7 +61,7 @@ function PermissionBar({
   const answer = (allow: boolean) => () =>
     pane.attempt(pane.bridge.browserPermissionRespond(requestId, allow))
   return (
-    <div ref={yieldToClicks} className="browser-bar" role="alert" data-tone="asking">
+    <div ref={yieldToClicks} className="ui-bar browser-bar" role="alert" data-tone="asking">
       <ShieldQuestion />
       <p>
         <strong>{origin.replace(/^https:\/\//, '')}</strong> wants to{' '}
@@ -80,7 +80,7 @@ function PermissionBar({
 function LoginBar({ pane, ask: { requestId, origin, reason, retry } }: { pane: Pane; ask: BrowserLoginAsk }) {
   const answer = (done: boolean) => () => pane.attempt(pane.bridge.browserLoginRespond(requestId, done))
   return (
-    <div ref={yieldToClicks} className="browser-bar" role="alert" data-tone="asking">
+    <div ref={yieldToClicks} className="ui-bar browser-bar" role="alert" data-tone="asking">
       <KeyRound />
       <p>
         {retry ? 'The engine still waits for your sign-in to ' : 'Sign in to '}
