@@ -68,5 +68,5 @@ function knownReason(error: unknown): string | undefined {
 /** The nearest that is there: of several folders to be made, the last is named. */
 function folderAbove(path: string): string {
   const folder = dirname(path)
-  return existsSync(folder) ? folder : folderAbove(folder)
+  return folder === path || existsSync(folder) ? folder : folderAbove(folder)
 }
