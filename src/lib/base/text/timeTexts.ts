@@ -1,9 +1,18 @@
 /** A time as the person reads it, and as other programs want it written. */
 import { localDateFormat } from './localFormat'
+import { pluralize } from './pluralize'
 
 /** The time of day, as the person's system writes it. */
 export const clockTime = (time: Date | number = new Date()): string =>
   new Date(time).toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
+
+/** In its largest unit, such as "45 min" and "2 days". */
+export function lengthOfTime(minutes: number): string {
+  if (minutes < 60) return `${minutes} min`
+  return minutes < 1440
+    ? pluralize(Math.floor(minutes / 60), 'hour')
+    : pluralize(Math.floor(minutes / 1440), 'day')
+}
 
 const dated = localDateFormat({ day: 'numeric', month: 'short', hour: 'numeric', minute: '2-digit' })
 

@@ -2,7 +2,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import { codeOf, messageOf } from '../../base/errors'
-import { pluralize } from '../../base/text/pluralize'
+import { lengthOfTime } from '../../base/text/timeTexts'
 
 const DEFAULT_BACKOFF_MS = 250
 
@@ -61,15 +61,8 @@ export async function fetchInboxWithRetry<Data>(
 export function inboxFailureCopy(errorClass: InboxErrorClass, ageMinutes?: number): string {
   const isOffline = errorClass === 'offline'
   if (ageMinutes !== undefined)
-    return `${isOffline ? "You're offline." : 'Gmail is slow right now.'} Showing your inbox from ${ageText(ageMinutes)} ago.`
+    return `${isOffline ? "You're offline." : 'Gmail is slow right now.'} Showing your inbox from ${lengthOfTime(ageMinutes)} ago.`
   return isOffline
     ? "You're offline. Your inbox will load when you're back online."
     : 'Could not reach Gmail right now. It usually recovers on the next refresh.'
-}
-
-function ageText(minutes: number): string {
-  if (minutes < 60) return `${minutes} min`
-  const [count, unit] =
-    minutes < 1440 ? [Math.floor(minutes / 60), 'hour'] : [Math.floor(minutes / 1440), 'day']
-  return pluralize(count, unit)
 }

@@ -9,7 +9,7 @@ import { isRecord } from '../../base/json/json'
 import { sortedBy } from '../../base/lists'
 import { sendSignal } from '../../base/process/sendSignal'
 import { pluralize } from '../../base/text/pluralize'
-import { isoFileStamp } from '../../base/text/timeTexts'
+import { isoFileStamp, lengthOfTime } from '../../base/text/timeTexts'
 import { readdir, readJsonFields } from '../../projects/ownFiles'
 import { runsFolder } from '../../projects/runsFolder'
 import { teamHubLoopControlPath } from '../hubLoop'
@@ -72,7 +72,7 @@ export async function readTeamLoopPulse(
   }
 
   if (age > 2 * intervalMinutes + 6 && !isLoopLive(loop, root)) {
-    return { ...pulse, reason: `Off. Nothing has run for ${lengthOf(minutes)}.` }
+    return { ...pulse, reason: `Off. Nothing has run for ${lengthOfTime(minutes)}.` }
   }
 
   const lastGood = runs.findIndex(run => run.kind !== 'failed')
@@ -90,14 +90,6 @@ export async function readTeamLoopPulse(
       ? 'Paused. The background loop is waiting for you to resume it.'
       : joinParts([`Ran ${minutes} min ago and ${outcome}.`, newest.error], ' '),
   }
-}
-
-/** As the ages beside it count. */
-function lengthOf(minutes: number): string {
-  if (minutes < 60) return `${minutes} min`
-  return minutes < 1440
-    ? pluralize(Math.floor(minutes / 60), 'hour')
-    : pluralize(Math.floor(minutes / 1440), 'day')
 }
 
 function stuckSince({ finishedAt }: Run, { error }: Run): Partial<TeamLoopPulse> {
