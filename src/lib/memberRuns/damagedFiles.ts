@@ -40,9 +40,10 @@ const NEEDED: NeededFile[] = [
 ]
 
 /** What is wrong with a file, which may be nothing. The team is listed again and again while few of them change. */
-const faults = createKeptReads(async path => {
+const damage = createKeptReads(async path => {
   const read = await readJsonStrict(path)
-  return { fault: read.ok ? null : read.corrupt ? 'is damaged' : 'can’t be read' }
+  // What can't be read now may be readable in a moment, without having changed.
+  return read.ok || read.corrupt ? { isDamaged: !read.ok } : null
 }, 1000)
 
 /** Nothing when all can be read. With the reason of a tick, only what may have held that one counts. */
@@ -54,8 +55,9 @@ export async function damagedFileNote(
   for (const { pathOf, holds, wayOut } of NEEDED) {
     if (reason !== undefined && !holds.test(reason ?? '')) continue
     const path = pathOf(root, slug)
-    const fault = (await faults.read(path))?.fault
-    if (fault) return `The file ${relative(root, path)} ${fault}. ${wayOut}`
+    const found = await damage.read(path)
+    if (!found || found.isDamaged)
+      return `The file ${relative(root, path)} ${found ? 'is damaged' : 'can’t be read'}. ${wayOut}`
   }
   return undefined
 }
