@@ -1,14 +1,13 @@
 /** Sets up what is missing, then becomes the application's main process. */
+import { leave } from './ensure.mjs'
 import { setUp } from './setUp.mjs'
 
 const isHidden = process.env.TARQUEN_BACKGROUND_WINDOW === '1'
 const isDemo = process.argv.includes('--demo')
 // The demo also shows the boards that are switched off.
 if (isDemo) process.env.TARQUEN_ALL_SURFACES ??= '1'
-if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && !isHidden) {
-  console.error('There is no screen here (DISPLAY is not set), and Nuvro needs one.')
-  process.exit(1)
-}
+if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && !isHidden)
+  leave('There is no screen here (DISPLAY is not set), and Nuvro needs one.')
 await setUp()
 if (isDemo) await (await import('./demo.mjs')).playDemo()
 await import(new URL('../dist/main.js', import.meta.url).href)

@@ -7,6 +7,7 @@ import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { findBrowser } from '../shell/browser/findBrowser.js'
 import { ensureBuild, ensurePath, ensureTestCopy } from './builds.mjs'
+import { leave } from './ensure.mjs'
 import { ensurePackages } from './packages.mjs'
 import { installSystemPackages } from './systemPackages.mjs'
 
@@ -36,10 +37,9 @@ export async function setUpForTests() {
 function ensureBrowser() {
   if (findBrowser()) return
   if (installSystemPackages(['chromium']) && findBrowser()) return
-  console.error(
+  leave(
     'Nuvro draws its windows with Chromium, Chrome, Edge or Brave, and found none of them: install one (on Ubuntu as a .deb, not from a snap), or name it in TARQUEN_BROWSER_BIN.',
   )
-  process.exit(1)
 }
 
 /** @param {Record<string, string>} packages By the program that each brings. */
