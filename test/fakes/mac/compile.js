@@ -1,4 +1,4 @@
-// What the stand-in `osascript` won't run, because the real one couldn't read it.
+// How the stand-in `osascript` reads a call, and what it won't run because the real one couldn't read it.
 import { Script } from 'node:vm'
 
 /** Words of AppleScript's own, which no variable may bear. */
@@ -21,13 +21,21 @@ const NAMED = [
 ]
 const OPENS = /^(?:(tell) (?!.* to )|(repeat)\b|(if) .* then$|(try)$|on (?!error\b)(?:open )?(\w+))/
 
+/**
+ * What a call of `osascript` runs, and the values that it hands over.
+ * @param {string[]} args
+ */
+export function scriptOf(args) {
+  const end = args.includes('--') ? args.indexOf('--') : args.length
+  const own = args.slice(0, end)
+  return { source: own.filter((_, at) => own[at - 1] === '-e').join('\n'), values: args.slice(end + 1) }
+}
+
 /** @param {string[]} args */
 export function compileError(args) {
-  const end = args.indexOf('--')
-  const own = end < 0 ? args : args.slice(0, end)
-  const source = own.filter((_, at) => own[at - 1] === '-e').join('\n')
+  const { source } = scriptOf(args)
   try {
-    if (own[0] === '-l') void new Script(source)
+    if (args[0] === '-l') void new Script(source)
     else checkAppleScript(source)
   } catch (error) {
     return `0:1: syntax error: ${/** @type {Error} */ (error).message} (-2741)`

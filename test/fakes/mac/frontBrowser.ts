@@ -10,7 +10,7 @@ import { json } from 'node:stream/consumers'
 import { runInNewContext } from 'node:vm'
 import type * as Playwright from 'playwright-core'
 import { findBrowser } from '../../../shell/browser/findBrowser'
-import { compileError } from './compile.js'
+import { compileError, scriptOf } from './compile.js'
 
 const FRONT_PID = 4711
 
@@ -79,11 +79,11 @@ export function frontBrowser(page: Playwright.Page, app = 'Google Chrome') {
 
   return Object.assign(state, {
     osascript(args: string[]): Promise<{ stdout: string; stderr: string; status: number }> {
-      const script = args.filter((_, at) => args[at - 1] === '-e').join('\n')
-      state.scripts.push(script)
+      const { source, values } = scriptOf(args)
+      state.scripts.push(source)
       const stderr = compileError(args)
       if (stderr) return Promise.resolve({ stdout: '', stderr, status: 1 })
-      return run(script, args.includes('--') ? args.slice(args.indexOf('--') + 1) : []).then(
+      return run(source, values).then(
         stdout => ({ stdout: `${stdout}\n`, stderr: '', status: 0 }),
         (error: Error) => ({ stdout: '', stderr: `execution error: ${error.message} (-2700)\n`, status: 1 }),
       )

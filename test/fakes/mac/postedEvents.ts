@@ -1,9 +1,10 @@
 import { runInNewContext } from 'node:vm'
+import { scriptOf } from './compile.js'
 
 /** Carries out a script that posts keys or clicks, as a call of `osascript` has it, and answers what it posted. */
-export function postedEvents([, , ...args]: string[], isAllowed = true): string[] {
+export function postedEvents(args: string[], isAllowed = true): string[] {
   const posted: string[] = []
-  const script = args.filter((_, at) => args[at - 1] === '-e').join('\n')
+  const { source, values } = scriptOf(args)
   const text = (value: string) => ({ dataUsingEncoding: () => ({ bytes: value }) })
   const made = (_source: null, ...values: unknown[]) => values
   const add = (event: unknown[], _kind: unknown, value: unknown) => event.push(value)
@@ -29,7 +30,6 @@ export function postedEvents([, , ...args]: string[], isAllowed = true): string[
     NSThread: { sleepForTimeInterval() {} },
   })
   const ObjC = { import() {}, bindFunction() {} }
-  const values = args.includes('--') ? args.slice(args.indexOf('--') + 1) : []
-  runInNewContext(`${script}\nif (typeof run === 'function') run(values)`, { $, ObjC, values })
+  runInNewContext(`${source}\nif (typeof run === 'function') run(values)`, { $, ObjC, values })
   return posted
 }
