@@ -15,7 +15,8 @@ const built = new URL(`dist/scripts/${name}.js`, root)
 
 if (!isFresh()) {
   const { ensurePackages } = await import('./packages.mjs')
-  const { ensureBuild } = await import('./builds.mjs')
+  const { ensureBuild, ensurePath } = await import('./builds.mjs')
+  ensurePath()
   await ensurePackages()
   await ensureBuild()
 }
