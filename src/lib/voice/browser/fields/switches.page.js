@@ -28,12 +28,12 @@ export const selectRadio = rule =>
 export const stepField = (rule, steps) =>
   withField(rule, field => {
     const isWidget = tagOf(field) !== 'input'
-    const before = cut(clean(isWidget ? widgetValue(field) : field.value), 240)
+    const heldIn = (/** @type {AnyElement} */ now) => cut(clean(isWidget ? widgetValue(now) : now.value), 240)
+    const before = heldIn(field)
     if (isWidget && (steps === 0 || pressArrow(field, steps)))
-      return { before, value: cut(clean(widgetValue(field)), 240), isMoving: steps !== 0 }
+      return { before, value: heldIn(field), isMoving: steps !== 0 }
     const value = isWidget ? stepWidget(field, steps) : stepInput(field, steps)
     if (value === null) return 'failed'
-    const heldIn = (/** @type {AnyElement} */ now) => cut(clean(isWidget ? widgetValue(now) : now.value), 240)
     const isStepped = heldIn(field) !== before
     announceChange(field)
     if (isStepped) lookLater(field, now => heldIn(now) !== before)
