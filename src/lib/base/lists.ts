@@ -32,6 +32,20 @@ export function addTo<Item>(groups: Map<string, Item[]>, key: string, item: Item
   else groups.set(key, [item])
 }
 
+/** How many items two lists share at their beginning and, of the others, at their end. */
+export function sharedEnds<Item>(
+  one: readonly Item[],
+  other: readonly Item[],
+  isSame: (one: Item, other: Item) => boolean = Object.is,
+): { start: number; end: number } {
+  const shorter = Math.min(one.length, other.length)
+  let start = 0
+  while (start < shorter && isSame(one[start]!, other[start]!)) start++
+  let end = 0
+  while (start + end < shorter && isSame(one.at(-1 - end)!, other.at(-1 - end)!)) end++
+  return { start, end }
+}
+
 function compare<Item>(one: Item, other: Item, ranks: Rank<Item>[]): number {
   for (const rank of ranks) {
     const difference = rank(one) - rank(other)

@@ -1,4 +1,4 @@
-import { groupBy } from '../../base/lists'
+import { groupBy, sharedEnds } from '../../base/lists'
 import { BYTE_ORDER_MARK } from './blocks'
 import { isBlank } from './lineRules'
 
@@ -11,15 +11,7 @@ export function likeBefore(before: string, edited: string): string {
   const mark = BYTE_ORDER_MARK.exec(before)?.[0] ?? ''
   const old = linesOf(before.slice(mark.length))
   const lines = linesOf(edited)
-  const isSame = (one: string | undefined, other: string | undefined) =>
-    one !== undefined && other !== undefined && bare(one) === bare(other)
-
-  let start = 0
-  while (isSame(old[start], lines[start])) start++
-  let end = 0
-  const most = Math.min(old.length, lines.length) - start
-  while (end < most && isSame(old.at(-1 - end), lines.at(-1 - end))) end++
-
+  const { start, end } = sharedEnds(old, lines, (one, other) => bare(one) === bare(other))
   const replaced = old.slice(start, old.length - end)
   const moved = groupBy(replaced, bare)
   let ending = endingOf(old[start - 1]) ?? endingOf(old[0]) ?? '\n'

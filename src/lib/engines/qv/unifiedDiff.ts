@@ -1,3 +1,5 @@
+import { sharedEnds } from '../../base/lists'
+
 const LONGEST_PATCH = 140
 
 export interface FileDiff {
@@ -13,12 +15,8 @@ export interface FileDiff {
  */
 export function buildUnifiedDiff(file: string, before: string, after: string, context = 3): FileDiff | null {
   const [old, fresh] = [linesOf(before), linesOf(after)]
-  const shorter = Math.min(old.length, fresh.length)
-  let prefix = 0
-  while (prefix < shorter && old[prefix] === fresh[prefix]) prefix++
+  const { start: prefix, end: suffix } = sharedEnds(old, fresh)
   if (prefix === old.length && prefix === fresh.length) return null
-  let suffix = 0
-  while (prefix + suffix < shorter && old.at(-1 - suffix) === fresh.at(-1 - suffix)) suffix++
 
   const start = Math.max(0, prefix - context)
   const endOf = ({ length }: string[]) => Math.min(length, length - suffix + context)

@@ -1,4 +1,5 @@
 /** A text area knows only line feeds, and shows a byte-order mark as a letter that nobody sees. */
+import { sharedEnds } from '../../../lib/base/lists'
 
 const BYTE_ORDER_MARK = '\ufeff'
 
@@ -10,14 +11,7 @@ export function editedText(before: string, typed: string): string {
   const mark = before.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : ''
   const old = before.slice(mark.length).split(/(?<=\n|\r(?!\n))/)
   const lines = typed.split(/(?<=\n)/)
-  const isSame = (one: string | undefined, other: string | undefined) =>
-    one !== undefined && other !== undefined && withLineFeeds(one) === other
-
-  let start = 0
-  while (isSame(old[start], lines[start])) start++
-  let end = 0
-  const most = Math.min(old.length, lines.length) - start
-  while (end < most && isSame(old.at(-1 - end), lines.at(-1 - end))) end++
+  const { start, end } = sharedEnds(old, lines, (one, other) => withLineFeeds(one) === other)
 
   let lineEnd = lineEndOf(old[start - 1]) ?? lineEndOf(old[0]) ?? '\n'
   const changed = lines.slice(start, lines.length - end).map((line, index) => {
