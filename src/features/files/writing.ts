@@ -4,12 +4,13 @@ import { basename, dirname, join } from 'node:path'
 import type { MainBridge } from '../../../bridge/main'
 import { answerOrRefuse, refuse } from '../../lib/base/answers'
 import { assertChangeable } from '../../lib/base/files/assertChangeable'
+import { replaceBytes } from '../../lib/base/files/changeText'
 import { inFileQueue, type QueueFileOperation } from '../../lib/base/files/fileQueue'
 import { writeFileAtomic } from '../../lib/base/files/writeFileAtomic'
 import { textOf } from '../../lib/base/json/fields'
 import { isMarkdownPath, MARKDOWN_TOO_LARGE } from '../../lib/docs/markdownPath'
 import { renameWithoutReplacing } from '../../lib/docs/renameDoc'
-import { fitsDocument, type MarkdownStore } from '../../lib/docs/versions/markdownStore'
+import { type Conflict, fitsDocument, type MarkdownStore } from '../../lib/docs/versions/markdownStore'
 import { allowedPath } from '../../lib/security/fileAccess/allowedPath'
 import type { FileAccess } from '../../lib/security/fileAccess/fileAccess'
 
@@ -63,11 +64,20 @@ export function fileWritingFeature(needs: FileWritingNeeds): void {
     return (await documents.saveMarkdown(path, content, expected)) ?? { ok: true }
   }
 
-  async function writePlain(path: string, content: string) {
+  async function writePlain(path: string, content: string, expected?: string) {
     if (content.length > PLAIN_MAX_CHARACTERS) return refuse('content too large')
     await allowedPath(path, isPathWritableAsync)
     await assertChangeable(path, 'not a file')
-    await inFileQueue(queueFileOperation, path, () => writeFileAtomic(path, content))
-    return { ok: true }
+    let conflict = undefined as Conflict | undefined
+    await inFileQueue(queueFileOperation, path, () =>
+      expected === undefined
+        ? writeFileAtomic(path, content)
+        : replaceBytes(path, bytes => {
+            const diskContent = bytes?.toString() ?? expected
+            conflict = [expected, content].includes(diskContent) ? undefined : { ok: false, diskContent }
+            return conflict ? undefined : content
+          }),
+    )
+    return conflict ?? { ok: true }
   }
 }

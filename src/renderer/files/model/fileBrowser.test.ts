@@ -92,17 +92,23 @@ test('edits outlast a failed save and a look at another file', async () => {
   expect(now().editorText).toBe('mine')
 })
 
-test('a save replaces what another has written only when it is asked for again', async () => {
-  const { browser, now, at, write, read } = browse({ 'a.txt': 'a' })
-  await browser.openFile(at('a.txt'))
-  browser.edit('mine')
-  write('a.txt', 'theirs')
-  await browser.openFile(at('a.txt'))
-  await browser.save()
-  expect([read('a.txt'), now().error]).toEqual(['theirs', expect.stringContaining('changed on disk')])
-  await browser.save()
-  expect([read('a.txt'), now().error]).toEqual(['mine', undefined])
-})
+test.each(['save', 'rename'] as const)(
+  'a %s replaces what another has written only when it is asked for again',
+  async act => {
+    const { browser, now, at, write, onDisk } = browse({ 'a.txt': 'a' })
+    await browser.openFile(at('a.txt'))
+    browser.edit('mine')
+    write('a.txt', 'theirs')
+    await browser.openFile(at('a.txt'))
+    await browser[act]('b.txt')
+    expect([onDisk(), now().error]).toEqual([
+      { 'a.txt': 'theirs' },
+      expect.stringContaining('changed on disk'),
+    ])
+    await browser[act]('b.txt')
+    expect([Object.values(onDisk()), now().error]).toEqual([['mine'], undefined])
+  },
+)
 
 test.each([
   ['\ufeffone\ntwo', 'Xone\ntwo', '\ufeffXone\ntwo'],

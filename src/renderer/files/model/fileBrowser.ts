@@ -9,7 +9,7 @@ import { createDocumentSession, type DocumentSession } from '../../docs/document
 import { toolErrorText } from '../../ui/plainErrorText'
 import { opensInEditor, wholeText } from './fileKinds'
 import { liesUnder, type NewFileKind, newFileName, safeFileName, withoutTrailingSlash } from './fileNames'
-import { createFile, renameFile, write } from './fileOperations'
+import { createFile, renameFile } from './fileOperations'
 import { createFolderTree } from './folderTree'
 import { readSavedPlace, savePlace } from './savedPlace'
 import type { UnsavedEdits } from './unsavedEdits'
@@ -147,12 +147,13 @@ export function createFileBrowser({
     if (state.getState().file?.path === path) state.setState({ editorText: undefined })
   }
 
-  /** Once for each change: agents write the same files, and a plain file has no earlier versions. */
-  async function warnOfOutsideChange({ path, content }: OpenFile, text: string): Promise<void> {
-    const onDisk = (await read(path)).content
-    const edit = unsavedEdits.get(path) ?? { text, replaces: content }
-    if (onDisk === undefined || onDisk === edit.replaces || onDisk === text) return
-    unsavedEdits.set(path, { text: edit.text, replaces: onDisk })
+  /** Agents write the same files, and a plain file has no earlier versions: so each of their changes is told once. */
+  async function write({ path, content = '' }: OpenFile, text: string): Promise<void> {
+    const { replaces } = unsavedEdits.get(path) ?? { replaces: content }
+    const answer = await bridge.writeFile(path, text, replaces).catch(() => undefined)
+    if (answer?.ok) return
+    if (answer?.diskContent === undefined) throw new Error(answer?.error || 'save failed')
+    unsavedEdits.set(path, { text: unsavedEdits.get(path)?.text ?? text, replaces: answer.diskContent })
     throw new Error('This file changed on disk while you were editing. Save again to replace it.')
   }
 
@@ -222,8 +223,7 @@ export function createFileBrowser({
       attempt('save failed', async () => {
         const { file, editorText: content } = state.getState()
         if (!file || content === undefined) return
-        await warnOfOutsideChange(file, content)
-        await write(bridge, file.path, content, 'save failed')
+        await write(file, content)
         if (state.getState().file === file) state.setState({ file: { ...file, content } })
         // What was typed meanwhile is still to be saved.
         const text = unsavedEdits.get(file.path)?.text ?? content
@@ -259,7 +259,8 @@ export function createFileBrowser({
         if (file.session && !(await file.session.flush())) return
         await showMade(
           async () => {
-            const path = await renameFile(bridge, file.path, name, unsavedEdits.get(file.path)?.text)
+            const edit = unsavedEdits.get(file.path)
+            const path = await renameFile(bridge, file.path, name, edit && (() => write(file, edit.text)))
             unsavedEdits.delete(file.path)
             return path
           },

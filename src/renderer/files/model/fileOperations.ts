@@ -8,22 +8,23 @@ type Files = Pick<Bridge, 'listDir' | 'readFile' | 'writeFile' | 'renameFile' | 
 
 export async function createFile(files: Files, folder: string, wanted: string): Promise<string> {
   const path = pathIn(folder, freeName(wanted, await entriesOf(files, folder)))
-  await write(files, path, '', 'Failed to create file')
+  const answer = await files.writeFile(path, '').catch(() => undefined)
+  if (!answer?.ok) throw new Error(answer?.error || 'Failed to create file')
   return path
 }
 
-/** `editedText` is what the person has typed into it and not saved yet. */
+/** `saveEdits` is for what the person has typed into it and not saved yet. */
 export async function renameFile(
   files: Files,
   from: string,
   name: string,
-  editedText?: string,
+  saveEdits?: () => Promise<void>,
 ): Promise<string> {
   const entries = await entriesOf(files, folderOf(from))
   if (entries.some(entry => entry.name !== fileNameOf(from) && isSameName(entry.name, name)))
     throw new Error('A file with that name already exists')
 
-  if (editedText !== undefined) await write(files, from, editedText, 'Failed to write file')
+  await saveEdits?.()
   const rename = isMarkdownPath(from) && isMarkdownPath(name) ? files.renameDoc : files.renameFile
   const { ok, path, error } = await rename(from, name)
   if (!ok || !path) throw new Error(error || 'Failed to rename file')
@@ -35,9 +36,4 @@ async function entriesOf(files: Files, folder: string) {
   const listing = await files.listDir(folder)
   if (listing.error) throw new Error(listing.error)
   return listing.files
-}
-
-export async function write(files: Files, path: string, text: string, otherwise: string): Promise<void> {
-  const answer = await files.writeFile(path, text).catch(() => undefined)
-  if (!answer?.ok) throw new Error(answer?.error || otherwise)
 }
