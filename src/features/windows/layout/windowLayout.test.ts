@@ -30,6 +30,7 @@ function launch(saved: SavedWindow[] = [], width = 2000) {
   layoutRequestsFeature({ bridge, layout, windowOf: () => first, shownChats, onViewChange })
   return {
     layout,
+    createWindow,
     write,
     windows,
     first,
@@ -95,6 +96,18 @@ test('on a full disk no tab counts as saved, and no draft identity is given out'
   const draftOwner = await tarquen.getWindowDraftOwner()
   expect(write).toHaveBeenLastCalledWith([expect.objectContaining({ draftOwner })])
   expect(await tarquen.getWindowDraftOwner()).toBe(draftOwner)
+})
+
+test('a new window goes on with what was left unsent in a closed one, and never with what another has', async () => {
+  const { layout, createWindow, windows, first, tarquen } = launch()
+  const draftOwner = await tarquen.getWindowDraftOwner()
+  const open = () => layout.stateOf(createWindow())?.draftOwner
+  expect(open()).toBeUndefined()
+  layout.reopen(first, createWindow)
+  first.close()
+  expect(open()).toBeUndefined()
+  for (const window of windows.filter(({ state }) => !state.closed)) window.close()
+  expect([open(), open()]).toEqual([draftOwner, undefined])
 })
 
 test('a page without a project keeps its window’s chat, and each view is told once', async () => {

@@ -33,6 +33,8 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
   /** Saved windows that wait for the first one's page. A save meanwhile must not lose them. */
   let waiting: SavedWindow[] = []
   let hasLostWindowSinceSave = false
+  /** Draft identities of windows that were closed, the latest last. */
+  const leftOwners: string[] = []
 
   const { save, scheduleSave, aboutToQuit, isQuitting, written } = createLayoutSaver(file, () => {
     hasLostWindowSinceSave = false
@@ -50,7 +52,15 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
     return (pointer ? screen.getDisplayNearestPoint(pointer) : screen.getPrimaryDisplay()).workArea
   }
 
+  /** What was left unsent in a closed window would be seen nowhere else. */
+  function leftOwner(): string | undefined {
+    const taken = new Set([...tracked.values()].map(({ draftOwner }) => draftOwner))
+    return leftOwners.findLast(owner => !taken.has(owner))
+  }
+
   function forget(window: BrowserWindow): void {
+    const { draftOwner } = tracked.get(window) ?? {}
+    if (draftOwner) leftOwners.push(draftOwner)
     // No later save would tell what changed in the last window. Windows that go together stay in the file together.
     if (tracked.size === 1 && !hasLostWindowSinceSave) void save()
     hasLostWindowSinceSave = true
@@ -100,7 +110,7 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
       tracked.set(window, {
         projectId: windowIdentifier(options.projectId),
         threadId: windowIdentifier(options.threadId),
-        draftOwner: windowIdentifier(options.draftOwner) || undefined,
+        draftOwner: windowIdentifier(options.draftOwner) || leftOwner(),
         chatTabs: cleanChatTabs(options.chatTabs),
       })
       if (options.maximized) window.maximize()
