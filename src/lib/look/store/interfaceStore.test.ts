@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -60,6 +60,16 @@ test('an edit by hand that nobody has noticed yet survives the next change', asy
   await writeFile(file, '{"version":1,"font":"mono"}')
   await store.set({ corner: 'round' })
   expect(await saved()).toEqual({ version: 1, font: 'mono', corner: 'round' })
+})
+
+test('an edit by hand with a slip in it can still be mended after the next change', async () => {
+  const slip = '{"font":"serif","name":"Mine",}'
+  await mkdir(dirname(file))
+  await writeFile(file, slip)
+  await store.set({ corner: 'round' })
+  await store.set({ corner: 'soft' })
+  const asides = (await readdir(dirname(file))).filter(name => name.includes('.unreadable-'))
+  expect(await Promise.all(asides.map(name => readFile(join(dirname(file), name), 'utf8')))).toEqual([slip])
 })
 
 test('ten changes can be undone, also after a restart', async () => {

@@ -2,6 +2,7 @@
  * Keeps how the application looks: one small file that people edit by hand and that the settings and agents change
  * through this store. Whoever changes it, every window follows, and the last ten looks can be had back.
  */
+import { copyFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import type { InterfacePayload, InterfaceRejection, InterfaceSetAnswer, Outcome } from '../../../types'
@@ -51,6 +52,8 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
   let rejected: InterfaceRejection[] = []
   /** Of the file's content as we last read or wrote it. So our own writes are no news. */
   let knownHash: string | undefined
+  /** What the file holds can't be made out. The person may still mend it. */
+  let isUnreadable = false
   let firstLoad: Promise<void> | undefined
   let endWatch = () => {}
   let isStopped = false
@@ -85,6 +88,7 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
       knownHash = hash
       if (isOversized) throw new Error('Interface exceeds 32 KB')
       const read = normalizeInterface(hash === undefined ? {} : JSON.parse(text))
+      isUnreadable = false
       const hasChanged = !isDeepStrictEqual(read.spec, spec)
       const hasNews = hasChanged || !isDeepStrictEqual(read.rejected, rejected)
       if (hasChanged && !isFirst) await remember()
@@ -92,6 +96,7 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
       if (hasNews && !isFirst) report('file', undefined, read.rejected)
       else rejected = read.rejected
     } catch (error) {
+      isUnreadable = true
       const reason = error instanceof SyntaxError ? 'Invalid JSON' : (error as Error).message
       if (isFirst) rejected = [{ path: '', reason }]
       else report('file', undefined, [{ path: '', reason }])
@@ -108,6 +113,8 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
   }
 
   async function write(look: InterfaceSpec): Promise<void> {
+    if (isUnreadable) await copyFile(file, `${file}.unreadable-${Date.now()}`)
+    isUnreadable = false
     knownHash = await writeOwnFile(file, `${JSON.stringify(look, null, 2)}\n`)
     spec = look
   }
