@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeWindow } from '../../../test/support/fakeWindow'
-import type { ChatEventEnvelope } from '../../types'
+import type { ChatEventEnvelope, ResultEvent } from '../../types'
 import { createChat } from './chat'
 import { createWindowChatOwnership } from './ownership/windowChatOwnership'
+import type { TurnEnd } from './turnOutcome'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -86,6 +87,28 @@ test('a chat is free again before its window hears that the turn has ended', () 
   page.send = () => void busy.push(ownership.state(page.id, 't1').active)
   sendChatEvent(page, { requestId: 'r1', type: 'end' })
   expect(busy).toEqual([false])
+})
+
+test.each<[string, TurnEnd, ResultEvent[], number]>([
+  ['a good end', { ok: true }, [], 0],
+  ['a stop', { ok: false, aborted: true }, [], 0],
+  ['a failure of which nobody has said a word', { ok: false }, [], 1],
+  [
+    'one that the engine has told itself',
+    { error: 'x' },
+    [{ type: 'result', result: 'x', is_error: true }],
+    1,
+  ],
+  ['one whose end says why', { ok: false, stopReason: 'step_limit' }, [], 0],
+])('a window hears once that a turn has failed: %s', (_, end, said, failures) => {
+  const { openWindow, replyTo } = setUp()
+  const { page } = openWindow()
+  const heard: (ResultEvent | undefined)[] = []
+  page.send = (_, event) => void heard.push((event as { data?: ResultEvent }).data)
+  const reply = replyTo({ page, requestId: 'r1', threadId: 't1' }, 'cursor')
+  said.forEach(reply.tell)
+  reply.end(end)
+  expect(heard.filter(event => event?.is_error)).toHaveLength(failures)
 })
 
 test('the first end of a turn is the one that counts', () => {

@@ -45,6 +45,10 @@ export function turnEndFailed(end: TurnEnd = {}): boolean {
   return end.ok === false || Boolean(end.aborted) || hasError(end) || exitedBadly(end)
 }
 
+/** It went wrong, and its end doesn't say how. */
+export const endedWithoutReason = (end: TurnEnd): boolean =>
+  turnEndFailed(end) && !end.aborted && !end.status && !end.stopReason
+
 export function turnErrorClass(end: TurnEnd = {}): TurnErrorClass | null {
   if (!turnEndFailed(end)) return null
   const named = TURN_ERROR_CLASSES.find(name => name === end.errorClass)

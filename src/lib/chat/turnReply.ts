@@ -6,7 +6,7 @@ import type { ChatEventEnvelope, TarquenEvent } from '../../types'
 import type { Page } from '../security/pages'
 import type { ChatTransport } from './chatTransport'
 import { STOPPED_BY_USER } from './sharedTexts'
-import type { TurnEnd } from './turnOutcome'
+import { endedWithoutReason, TURN_NO_REASON_LINE, type TurnEnd } from './turnOutcome'
 import type { TurnTracker } from './turnTracker'
 
 /** A turn as its window names it. */
@@ -18,7 +18,7 @@ export interface TurnAddress {
 
 export interface TurnReply extends TurnAddress {
   tell(event: TarquenEvent): void
-  /** The engine is done. What it said last has been told. */
+  /** The engine is done. What it said last has been told; if it failed without saying so, the person hears that too. */
   end(outcome: TurnEnd): void
   /** The turn failed; the person reads `error`. */
   fail(error: string, facts?: TurnEnd): void
@@ -43,6 +43,12 @@ export function inParagraphs(reply: TurnReply): TurnReply {
 type EventOfTurn = ChatEventEnvelope & { type: 'data' | 'end' | 'error' }
 type Unaddressed<Event> = Event extends unknown ? Omit<Event, 'requestId' | 'threadId'> : never
 
+/** Without it the window would take the turn for answered. */
+const UNEXPLAINED = {
+  type: 'data',
+  data: { type: 'result', result: TURN_NO_REASON_LINE, is_error: true },
+} as const
+
 export function createTurnReplies({
   markTurnEnd,
   sendChatEvent,
@@ -51,6 +57,7 @@ export function createTurnReplies({
   return function replyTo(address: TurnAddress, backend: string): TurnReply {
     const { page, requestId, threadId } = address
     let isOpen = true
+    let hasToldFailure = false
 
     const send = (event: Unaddressed<EventOfTurn>) =>
       sendChatEvent(page, { requestId, threadId, ...event } as EventOfTurn, { backend })
@@ -66,9 +73,14 @@ export function createTurnReplies({
     return {
       ...address,
       tell(data) {
-        if (isOpen) send({ type: 'data', data })
+        if (!isOpen) return
+        if (data.type === 'result') hasToldFailure = data.is_error === true
+        send({ type: 'data', data })
       },
-      end: outcome => close(outcome, { type: 'end' }),
+      end(outcome) {
+        const isSilentFailure = endedWithoutReason(outcome) && !hasToldFailure
+        close(outcome, ...(isSilentFailure ? [UNEXPLAINED] : []), { type: 'end' })
+      },
       fail: (error, facts) => close({ ...facts, error }, { type: 'error', error }),
       stopped: facts =>
         close(

@@ -38,7 +38,12 @@ test.each([
   [
     'a failure without a reason',
     [events(text('Hm.'), receipt({ success: false, error: 'x' }))],
-    [text('Hm.'), text('\n\nThat did not go through. Try again.'), 'end'],
+    [
+      text('Hm.'),
+      text('\n\nThat did not go through. Try again.'),
+      { type: 'result', result: 'That did not go through. Try again.', is_error: true },
+      'end',
+    ],
     { status: 'error' },
     'no_reason',
   ],

@@ -193,7 +193,7 @@ test('with the local SDK off the turn explains itself, and is not moved', async 
   await lane.say('hello')
   expect(lane.events().slice(-3)).toMatchObject([
     { receipt: { status: 'blocked' } },
-    { result: expect.stringContaining('cannot be moved to cloud scratch') },
+    { result: expect.stringContaining('cannot be moved to cloud scratch'), is_error: true },
     'end',
   ])
   expect(lane.telemetry.at(-1)).toMatchObject({ kind: 'turn_end', error: 'local_cursor_runtime_unavailable' })

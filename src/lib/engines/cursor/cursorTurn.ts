@@ -52,5 +52,11 @@ export function tellWholeReply(
   reply.tell({ type: 'text_start', index: 0 })
   if (text) reply.tell({ type: 'text_delta', content: text, index: 0 })
   reply.tell({ type: 'receipt', receipt })
-  reply.tell({ type: 'result', result: text, duration_ms: answer.durationMs ?? elapsed, session_id })
+  reply.tell({
+    type: 'result',
+    result: text,
+    duration_ms: answer.durationMs ?? elapsed,
+    session_id,
+    ...(answer.receipt.success === false && { is_error: true }),
+  })
 }

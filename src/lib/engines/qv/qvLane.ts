@@ -53,7 +53,7 @@ export function createQvLane({ env, chat, requests, programs, receipts, chatFold
         signal: stop.signal,
         onEvent,
       })
-      if (outcome.ok || outcome.aborted) reply.end({ ok: outcome.ok })
+      if (outcome.ok || outcome.aborted) reply.end({ ok: outcome.ok, aborted: !outcome.ok })
       else reply.fail(outcome.error)
     } finally {
       handle.closed = true
