@@ -92,6 +92,17 @@ test.each([
 })
 
 test.each([
+  [true, 'Ada finished one job.'],
+  [false, 'Ada ran one tick.'],
+])('a run is told as a finished job only when it has changed something: %s', async (useful_change, told) => {
+  const { runMemberTick, notice } = await open({
+    runMemberOperate: async () => ({ ok: true, status: 'operated', useful_change }),
+  })
+  await runMemberTick(ADA)
+  expect(notice()).toBe(told)
+})
+
+test.each([
   [false, true, '+4 REP collected — Ada shipment accepted.'],
   [true, true, '+4 REP — Ada accepted and back on mission.'],
   [true, false, '+4 REP collected — Ada shipment accepted.'],

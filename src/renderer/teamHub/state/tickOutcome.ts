@@ -10,8 +10,9 @@ import { toolErrorText } from '../../ui/plainErrorText'
 
 const endingOf = (answer: MemberOperateResult) => memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
 
-export const isFinishedJob = ({ ok, status }: MemberOperateResult): boolean =>
-  ok && (status === 'operated' || status === 'completed')
+/** Told as done is what its card tells as done. */
+export const isFinishedJob = (answer: MemberOperateResult): boolean =>
+  answer.ok && endingOf(answer).status === 'done'
 
 export function tickNotice(label: string, answer: MemberOperateResult): string {
   if (!answer.ok) {
