@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { TeamHubSimRow } from '../../../lib/teamHub/model'
+import type { MemberOperateResult } from '../../../types'
 import { type BoardHost, createBoardControls } from './boardControls'
 
 const row = (actorId: string, fields: Partial<TeamHubSimRow> = {}) =>
@@ -46,14 +47,19 @@ test('a member that fails stops the rest, and is not counted as woken', async ()
 
 test('one run of the team tells who worked, waits, failed and was skipped', async () => {
   const waits = { ok: true, wake: { decision: 'wait', reason: 'open_experiment_proposed' } }
-  const team = board({ onRunMemberTick: async id => (id === 'ada' ? waits : { ok: id === 'bo' }) })
+  const answers: Record<string, MemberOperateResult> = {
+    ada: waits,
+    bo: { ok: true },
+    ed: { ok: true, status: 'budget_hold', reason: 'budget_exceeded' },
+  }
+  const team = board({ onRunMemberTick: async id => answers[id] ?? { ok: false } })
   await team.runTeamBatchAction(
     'operate',
-    [row('ada'), row('bo'), row('cy'), row('di', { canExecute: false })],
+    [row('ada'), row('bo'), row('cy'), row('di', { canExecute: false }), row('ed')],
     false,
   )
   expect(team.notices().at(-1)).toBe(
-    'Ran 1 active work cycle · 1 experiment review waiting · 1 failed · skipped 1 contract-blocked.',
+    'Ran 1 active work cycle · 1 experiment review waiting · 1 did not start, because its daily spend limit is reached · 1 failed · skipped 1 contract-blocked.',
   )
 })
 

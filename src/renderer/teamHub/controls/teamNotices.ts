@@ -8,6 +8,7 @@ import {
 } from '../../../lib/members/workCard/decisions'
 import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { MemberOperateResult } from '../../../types'
+import { whyNotStarted } from '../state/tickOutcome'
 import type { TeamAction } from './reducers'
 
 export const NOBODY_TO = {
@@ -39,10 +40,14 @@ export function operateNotice(
   const reasons = answers.map(memberOperateWakeWaitReason).filter(Boolean)
   const others = reasons.filter(reason => reason !== 'open_experiment_proposed')
   const reviews = reasons.length - others.length
+  const held = answers.flatMap(answer =>
+    memberOperateWakeWaitReason(answer) ? [] : (whyNotStarted(answer) ?? []),
+  )
   return `${joinParts([
-    `Ran ${pluralize(answers.length - reasons.length, 'active work cycle')}`,
+    `Ran ${pluralize(answers.length - reasons.length - held.length, 'active work cycle')}`,
     reviews > 0 && `${pluralize(reviews, 'experiment review')} waiting`,
     others.length > 0 && `${others.length} waiting on ${readableMemberOperateReason(others[0])}`,
+    held.length > 0 && `${held.length} did not start, because ${held[0]}`,
     failed > 0 && `${failed} failed`,
     skipped.contractBlocked > 0 && `skipped ${skipped.contractBlocked} contract-blocked`,
     skipped.backendOnly > 0 && `skipped ${skipped.backendOnly} backend-only`,

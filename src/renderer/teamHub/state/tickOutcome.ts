@@ -14,6 +14,9 @@ const endingOf = (answer: MemberOperateResult) => memberRunFinalOutcome({ receip
 export const isFinishedJob = (answer: MemberOperateResult): boolean =>
   answer.ok && endingOf(answer).status === 'done'
 
+/** Why it ended before an engine was started. */
+export const whyNotStarted = (answer: MemberOperateResult): string | undefined => endingOf(answer).heldBecause
+
 export function tickNotice(label: string, answer: MemberOperateResult): string {
   if (!answer.ok) {
     const { error, reason } = answer
@@ -30,7 +33,7 @@ export function tickNotice(label: string, answer: MemberOperateResult): string {
     return `${label} finished one job.${receipt ? ` Receipt: ${receipt}` : ''}${review}`
   const waitReason = memberOperateWakeWaitReason(answer)
   if (waitReason) return `${label} is paused on ${readableMemberOperateReason(waitReason)}.`
-  const { heldBecause } = endingOf(answer)
+  const heldBecause = whyNotStarted(answer)
   if (heldBecause) return `${label} did not start, because ${heldBecause}.`
   return `${label} ran one tick.${receipt ? ' Receipt saved.' : ''}${review}`
 }
