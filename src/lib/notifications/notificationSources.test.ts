@@ -37,6 +37,10 @@ test('replies and failed ticks are told once, however often they are read', asyn
     })
     await sources.noteMemberTickReceipt({ slug: 'bo', receipt: { ok: false, receipt_path: '/a' } })
     await sources.noteMemberTickReceipt({ slug: 'bo', receipt: { ok: true, receipt_path: '/b' } })
+    await sources.noteMemberTickReceipt({
+      slug: 'bo',
+      receipt: { ok: false, status: 'stopped', receipt_path: '/c' },
+    })
   }
   expect(told).toEqual(['Ann replied', 'Someone replied', 'bo loop tick failed', 'Ann replied'])
 })

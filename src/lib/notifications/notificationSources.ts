@@ -172,7 +172,8 @@ export function createNotificationSources(
 
     async noteMemberTickReceipt({ slug, receipt }: { slug: string; receipt: unknown }) {
       const tick = recordOf(receipt)
-      if (tick.ok !== false) return null
+      // What the person has stopped hasn't failed.
+      if (tick.ok !== false || tick.status === 'stopped') return null
       const member = slug.slice(0, 80) || 'member'
       const fingerprint = String(
         tick.receipt_path || tick.receiptPath || tick.finished_at || tick.finishedAt || `${member}:${now()}`,
