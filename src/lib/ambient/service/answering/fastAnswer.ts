@@ -67,6 +67,7 @@ export function createFastAnswer(context: LaneContext, lanes: FastAnswerNeeds) {
     record(exchange, reply, startedMs)
     deep.requestTick({
       trigger: 'wake',
+      isGuess: exchange.decision !== undefined,
       fastReply: reply.text,
       needsContext: reply.needsContext,
       screen,

@@ -64,6 +64,23 @@ test('what brings nothing is thought about less and less, until somebody asks fo
   await until(() => expect(thoughts()).toBeGreaterThan(before))
 })
 
+test('what only the judge takes for a question is answered, and ends no rest', async () => {
+  const deepThinkWith = vi.fn(async () => '{}')
+  const { start, hear, said, pass, ticks } = deepAtWork({
+    deepThinkWith,
+    judge: { judge: async () => ({ to_me: 0.9, kind: { choice: 'question' } }) },
+    answerWith: async () => 'Nobody.',
+    timings: { deepCadenceMs: 3_600_000 },
+  })
+  await start()
+  await hear('Who will win tonight?')
+  await ticks(1)
+  pass(16_000)
+  await hear('And who will lose tomorrow?')
+  await until(() => expect(said()).toHaveLength(2))
+  expect(deepThinkWith).toHaveBeenCalledOnce()
+})
+
 test('after "One sec." the deep lane answers or says that it could not, and only work asked for is queued', async () => {
   const deepThinkWith = vi.fn(async () => JSON.stringify({ speak: 'The build is green.', jobs }))
   const { start, hear, said, pass, queueDeepJobs, ticks } = deepAtWork({

@@ -24,6 +24,8 @@ const DEEP_TRANSCRIPT_MAX_CHARS = 24_000
 
 export interface Tick {
   trigger: 'wake' | 'cadence'
+  /** Nobody said a wake word: the judge took the line for a request, and it may come from a television. */
+  isGuess?: boolean
   fastReply?: string
   /** The fast lane said "One sec.", and the person waits. */
   needsContext?: boolean
@@ -61,7 +63,9 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
 
   function requestTick(tick: Tick): void {
     if (!session.settings.deep.isEnabled || session.isCaptureOnly || !isListening(session)) return
-    if (tick.trigger === 'wake') rests.end()
+    if (tick.isGuess) {
+      if (!tick.needsContext && !tick.work && !rests.areOver()) return
+    } else if (tick.trigger === 'wake') rests.end()
     if (isRunning) {
       // A routine tick can't queue work, so the person's request would be lost.
       if (tick.trigger === 'wake' || waiting?.trigger !== 'wake') waiting = tick
@@ -80,7 +84,8 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
   }
 
   async function runTick(tick: Tick): Promise<void> {
-    const { trigger, needsContext } = tick
+    const { trigger, needsContext, isGuess } = tick
+    const isUnasked = trigger === 'cadence' || isGuess === true
     const { engine } = session.settings.deep
     const [startedMs, isOvertaken] = [now(), watchReply(session)]
     const isStale = () => isOvertaken() || !isListening(session)
@@ -97,7 +102,7 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
     try {
       decision = parseDeepOutput(await think(prompt, isStale))
     } catch (error) {
-      if (trigger === 'cadence') rests.after({ isNews: false })
+      if (isUnasked) rests.after({ isNews: false })
       if (isOvertaken() || (engine === 'nuvro' && cloud.handleAccessError(error))) return
       memory.lastError = briefly(error)
       day.save()
@@ -117,7 +122,7 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
     if (needsContext && !spoke) apologize()
 
     const isNews = done[0] || day.state.ideas.some(({ title }) => !known.includes(title))
-    if (trigger === 'cadence') rests.after({ isNews })
+    if (isUnasked) rests.after({ isNews })
     Object.assign(memory, { lastTickAt: isoNow(), ticks: memory.ticks + 1, lastError: '' })
     linesThoughtAbout = session.linesHeard
     day.save()
