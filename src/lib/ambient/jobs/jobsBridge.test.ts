@@ -61,6 +61,16 @@ test('heard work becomes a task, one run of its owner, and after a restart a job
   expect(restarted.saved()).toMatchObject([{ status: 'done', proof, actualCredits: 2 }])
 })
 
+test('a teammate who may spend nothing starts on nothing that was heard', async () => {
+  const { jobs, start, commands, untilSaved, write } = ambientJobsAtWork()
+  write({ '.nuvro/state/member-loops.json': '{ "members": { "designer": { "dailyCapUsd": 0 } } }' })
+  await start()
+  jobs.queueDeepJobs([{ title: 'Fix the css of the login page' }])
+  const error = 'Spending is off for this teammate. Raise it in Manage teammate.'
+  await untilSaved(saved => expect(saved).toMatchObject([{ status: 'failed', owner: 'designer', error }]))
+  expect(commands()).toEqual(['task new', 'task plan', 'task do'])
+})
+
 test('what reaches outward, or what its owner must ask about, waits for a yes', async () => {
   const { jobs, operations, start, stop, untilSaved, tool, today } = ambientJobsAtWork()
   const { create, launch } = withoutTool(operations)

@@ -5,6 +5,7 @@ import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
 import { listOf, recordOf } from '../../base/json/fields'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
+import { countStart } from '../../memberRuns/spend/countedStart'
 import { LASTING, type MemberRun } from '../../members/loops/activeRuns'
 import type { RunEvents, Sender } from '../../members/loops/runEvents'
 import { spawnMemberWorker, toolLaunch } from '../../members/loops/worker'
@@ -15,6 +16,7 @@ import type { SavedJob } from '../service/day/dayState'
 import { ambientJobMembers } from './members'
 import { idsOf } from './taskIds'
 
+const NEVER_STARTED = 'spawn_error'
 const ONE_TICK = ['--max-ticks', '1', '--max-wall', '600']
 
 export const OWNER_INACTIVE = 'Job owner is no longer executable'
@@ -71,12 +73,23 @@ export function createJobLauncher({ runs, nuvroCli, streamMemberLoopLines, first
     if (loopOf(root, job)?.isOwn) return { ok: true, code: 'already_running' }
     const run = isHeld ? undefined : memberRuns.take({ kind: 'job', root, slug: owner, taskId: job.taskId })
     if (!run) return later('busy', busyLine(owner))
+    let settle: Awaited<ReturnType<typeof countStart>> | undefined
     try {
-      return await launchReserved(run, job, hooks)
+      settle = await countStart(root, owner)
+      return await launchReserved(run, job, {
+        ...hooks,
+        onFinished(end) {
+          void settle?.({ hasStarted: end.signal !== NEVER_STARTED })
+          hooks.onFinished(end)
+        },
+      })
     } catch (error) {
       return refuse(messageOf(error))
     } finally {
-      if (!run.child) memberRuns.end(run)
+      if (!run.child) {
+        memberRuns.end(run)
+        await settle?.({ hasStarted: false })
+      }
     }
   }
 
@@ -97,7 +110,7 @@ export function createJobLauncher({ runs, nuvroCli, streamMemberLoopLines, first
     const finish = (code: number | null, signal: string | null) => {
       if (memberRuns.end(run)) hooks.onFinished({ code, signal })
     }
-    child.on('close', finish).on('error', () => finish(null, 'spawn_error'))
+    child.on('close', finish).on('error', () => finish(null, NEVER_STARTED))
     for (const output of ['stdout', 'stderr'] as const)
       streamMemberLoopLines(child, output, firstPage(), { runId, slug, projectPath: root })
     return { ok: true, runId }

@@ -11,18 +11,26 @@ export async function countedStart<Value>(
   member: string,
   start: () => Promise<Value>,
 ): Promise<Value> {
-  const runId = randomUUID()
-  // Who is billed for it isn't known either, so the general limit doesn't count it.
-  const reservation = await reserveSpend(root, member, runId, undefined, { estimated: true })
-  if (reservation.hold) throw Object.assign(new Error(reservation.reason), { code: reservation.code })
-  let cost: number | null = null
+  const settle = await countStart(root, member)
+  let hasStarted = true
   try {
     return await start()
   } catch (error) {
     // Whatever should have started the engine isn't there.
-    if (tellsOfMissingProgram(messageOf(error))) cost = 0
+    hasStarted = !tellsOfMissingProgram(messageOf(error))
     throw error
   } finally {
-    await settleSpend(root, member, runId, cost).catch(() => {})
+    await settle({ hasStarted })
+  }
+}
+
+/** For a start that nobody waits for. Answers what settles it once the engine has ended, and never fails then. */
+export async function countStart(root: string, member: string) {
+  const runId = randomUUID()
+  // Who is billed for it isn't known either, so the general limit doesn't count it.
+  const reservation = await reserveSpend(root, member, runId, undefined, { estimated: true })
+  if (reservation.hold) throw Object.assign(new Error(reservation.reason), { code: reservation.code })
+  return async ({ hasStarted }: { hasStarted: boolean }): Promise<void> => {
+    await settleSpend(root, member, runId, hasStarted ? null : 0).catch(() => {})
   }
 }
