@@ -11,6 +11,7 @@ import {
   processCommandLine,
   processIdentity,
 } from '../../../base/process/processIdentity'
+import { sendSignal } from '../../../base/process/sendSignal'
 import { readJsonStrict, writeJsonAtomic } from '../../../projects/ownFiles'
 import type { ScriptHost } from '../scriptHost'
 
@@ -31,9 +32,8 @@ export async function kickMemberOperateBatch(
   autonomyConfirmed: boolean,
   host: ScriptHost,
 ): Promise<BatchStart> {
-  const lockPath = join(projectPath, '.nuvro/state/team-hub-member-operate.lock.json')
-  const read = await readJsonStrict(lockPath)
-  const lock = recordOf(read.ok && read.json)
+  const lockPath = lockPathOf(projectPath)
+  const lock = await readLock(projectPath)
   if (await isOwnedBatchAlive(lock, projectPath, host.env)) {
     const isInTime = Date.now() - Date.parse(textOf(lock.startedAt)) < OVERDUE_MS
     const reason = isInTime ? 'already_running' : 'running_overdue'
@@ -69,6 +69,26 @@ export async function kickMemberOperateBatch(
   } catch (error) {
     return { kicked: false, reason: 'spawn_failed', error: messageOf(error) }
   }
+}
+
+const lockPathOf = (projectPath: string) =>
+  join(projectPath, '.nuvro/state/team-hub-member-operate.lock.json')
+
+async function readLock(projectPath: string): Promise<Fields> {
+  const read = await readJsonStrict(lockPathOf(projectPath))
+  return recordOf(read.ok && read.json)
+}
+
+export const hasMemberOperateBatch = async (projectPath: string, env: NodeJS.ProcessEnv): Promise<boolean> =>
+  isOwnedBatchAlive(await readLock(projectPath), projectPath, env)
+
+/** No further member is woken. Whoever is at work finishes, as a pass does. Never fails. */
+export async function endMemberOperateBatch(projectPath: string, env: NodeJS.ProcessEnv): Promise<void> {
+  const lock = await readLock(projectPath)
+  const pid = Number(lock.pid)
+  // Each member's tick has a group of its own.
+  if (await isOwnedBatchAlive(lock, projectPath, env))
+    sendSignal(-pid, 'SIGTERM') || sendSignal(pid, 'SIGTERM')
 }
 
 async function isOwnedBatchAlive(

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { startBound } from '../../../../../test/support/boundProcess'
 import { loopControlAtWork } from '../../../../../test/support/loopControlAtWork'
-import { isPidAlive } from '../../../base/process/processIdentity'
+import { isPidAlive, processIdentity } from '../../../base/process/processIdentity'
 import type { RunningLoop } from '../../loopState'
 import { planTeamHubDuration } from './loopRequest'
 import { createLoopResume } from './resume'
@@ -74,6 +74,15 @@ test('of two starts at once one runs, and its stop and its end are both recorded
   expect(await stop()).toMatchObject({ stopped: true, signal: 'SIGTERM' })
   await eventually(record).toMatchObject({ ok: true, exitSignal: 'SIGTERM', stoppedAt: expect.any(String) })
   expect(await flag()).toMatchObject({ on: false, reason: 'stopped-by-user' })
+})
+
+test('a stop lets the loop wake no further member', async () => {
+  const { stop, giveState, durationRuns, projectPath } = atWork()
+  const { pid } = startBound(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], {})
+  giveState('team-hub-member-operate.lock.json', { pid, processIdentity: await processIdentity(pid) })
+  expect(await durationRuns.hasWokenMembers(projectPath)).toBe(true)
+  await stop()
+  await eventually(() => isPidAlive(pid)).toBe(false)
 })
 
 test('how far an endless run has come is known while it works, and after a stop', async () => {

@@ -12,6 +12,7 @@ import { isPidAlive } from '../../../base/process/processIdentity'
 import { sendSignal } from '../../../base/process/sendSignal'
 import { teamHubDurationRunKey, teamHubDurationStatePath } from '../../hubLoop'
 import type { createLoopState, RunningLoop } from '../../loopState'
+import { endMemberOperateBatch, hasMemberOperateBatch } from '../actions/memberBatch'
 import {
   type CadenceChild,
   type CadenceChildNeeds,
@@ -190,6 +191,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     const [run, record] = [runOf(root), await readTeamHubDurationState(root)]
     const runningBefore = await isRunning(root, record)
     if (run) stopRun(run)
+    await endMemberOperateBatch(root, needs.agentPathEnv())
     if (runningBefore && !isSelfTest && record?.pid !== run?.child.pid) sendSignal(record!.pid!, 'SIGTERM')
     if (!source) await clearFlag(root, 'stopped-by-user')
     if (!source && (await leftOn(root)))
@@ -229,6 +231,9 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     /** Does nothing unless the flag is on for this project and no run of it is alive. */
     resumeDurationRun: (root: string) => inTurn(root, () => resume(root)),
 
+    /** The loop has woken members who go on after it. A stop ends that too. */
+    hasWokenMembers: (root: string): Promise<boolean> => hasMemberOperateBatch(root, needs.agentPathEnv()),
+
     /** The projects whose loop this application runs. */
     projectsAtWork: (): string[] => [...runs.keys()],
 
@@ -236,6 +241,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     end() {
       isQuitting = true
       runs.forEach(stopRun)
+      for (const root of runs.keys()) void endMemberOperateBatch(root, needs.agentPathEnv())
     },
   }
 }

@@ -19,16 +19,18 @@ export function createLoopWork({ durationRuns, launchAgent }: LoopWorkNeeds) {
     if (!project) return durationRuns.projectsAtWork().map(() => ({ what: WHAT }))
     const root = folderOf(project)
     if (!root) return []
-    const [{ running }, agent] = await Promise.all([
+    const [{ running }, hasWokenMembers, agent] = await Promise.all([
       durationRuns.readTeamHubDurationStatus(root),
+      durationRuns.hasWokenMembers(root),
       launchAgent?.status(root).catch(() => undefined),
     ])
-    if (!running && !agent?.installed) return []
+    const isAtWork = running || hasWokenMembers
+    if (!isAtWork && !agent?.installed) return []
     return [
       {
         what: WHAT,
         async end() {
-          if (running) ended(await durationRuns.stopTeamHubDurationRun(root))
+          if (isAtWork) ended(await durationRuns.stopTeamHubDurationRun(root))
           if (agent?.installed) ended(await launchAgent!.remove(root))
         },
       },
