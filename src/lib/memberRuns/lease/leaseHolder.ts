@@ -20,7 +20,7 @@ export async function leaseIsAbandoned(lease: Fields): Promise<boolean> {
  * Whether the process that wrote a lease still runs. A living process keeps it until it is proved to be another: the
  * process list may fail on a busy machine, and can't be read at all inside the background sandbox.
  */
-async function leaseHolderIsAlive(lease: Fields): Promise<boolean> {
+export async function leaseHolderIsAlive(lease: Fields): Promise<boolean> {
   const pid = finiteNumber(lease.pid)
   if (!isPidAlive(pid)) return false
   const identity = firstText(lease, ['process_identity_utc', 'process_identity'])

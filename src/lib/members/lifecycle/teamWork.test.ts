@@ -14,6 +14,11 @@ test('a quit hears who is at work, and a project also who would begin there agai
     'site/nuvro/team/ada/MEMBER.md': '# Ada\n',
     'site/nuvro/team/basil/MEMBER.md': '---\nname: Basil the Great\n---\n# Basil\n',
     'site/.nuvro/state/member-loops.json': JSON.stringify({ schema: 'nuvro.member_loops.v1', members }),
+    // A batch has put this one to work.
+    'site/.nuvro/state/member-loops/eve.lock.json': JSON.stringify({
+      pid: process.pid,
+      expires_at_ms: Date.now() + 60_000,
+    }),
   })
   const [site, shop] = ['site', 'shop'].map(name => join(home, name)) as [string, string]
   const runs = createRuns(createRunningWork())
@@ -25,11 +30,12 @@ test('a quit hears who is at work, and a project also who would begin there agai
     (await teamWork(path ? ({ path } as Project) : undefined)).map(({ what }) => what)
 
   expect(await names()).toEqual(['Basil the Great’s work', 'dora’s work'])
-  expect(await names(site)).toEqual(['Basil the Great’s work', 'Ada’s work', 'cleo’s work'])
+  expect(await names(site)).toEqual(['Basil the Great’s work', 'Ada’s work', 'cleo’s work', 'eve’s work'])
   for (const { end } of await teamWork({ path: site } as Project)) await end?.()
   expect(stopWork.mock.calls).toEqual([
     [site, 'basil'],
     [site, 'ada'],
     [site, 'cleo'],
+    [site, 'eve'],
   ])
 })

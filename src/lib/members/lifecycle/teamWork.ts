@@ -4,6 +4,7 @@ import type { Project } from '../../../types'
 import type { RunningThing } from '../../application/requests/runningWork'
 import type { Runs } from '../../application/requests/runs'
 import { isDirectoryAsync } from '../../base/files/fileProbes'
+import { leaseHolders } from '../../memberRuns/lease/leaseHolders'
 import { folderOf } from '../../projects/projectPaths'
 import { memberTickWatchKey } from '../identity'
 import { readProjectMemberLoopsState } from '../loops/loopsState'
@@ -18,14 +19,17 @@ export interface TeamWorkNeeds {
 export function createTeamWork({ runs, stopWork }: TeamWorkNeeds) {
   const atWork = () => runs.memberRuns.all().map(({ root, slug }) => ({ root, slug }))
 
-  /** With those who would begin again by themselves. The switch outlives the application, and so does a Mac's agent. */
+  /**
+   * With those who would begin again by themselves, as the switch outlives the application and so does a Mac's agent, and
+   * with those whom a batch or such an agent has put to work: only their lease tells of them.
+   */
   async function switchedOn(root: string) {
     const { members } = await readProjectMemberLoopsState(root)
     const stored = Object.keys(members).filter(slug => members[slug]?.on === true)
     return [
       ...atWork(),
       ...runs.memberAlwaysOnTimers.values(),
-      ...stored.map(slug => ({ root, slug })),
+      ...[...stored, ...(await leaseHolders(root))].map(slug => ({ root, slug })),
     ].filter(member => resolve(member.root) === root)
   }
 
