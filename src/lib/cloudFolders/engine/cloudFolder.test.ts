@@ -99,6 +99,12 @@ test('a first sync joins two folders and keeps both versions of a conflict', asy
   ).toEqual([0o111, 0])
   expect(readFileSync(join(workspace, '.git/info/exclude'), 'utf8')).toBe('no-line-break\n.nuvro-cloud/\n')
   expect(readdirSync(join(workspace, '.nuvro-cloud'))).toEqual([expect.stringMatching(/^helper-/)])
+  // A team that works all night must not keep the cloud computer awake.
+  writeTree(here, {
+    '.nuvro/state/member-loops.json': '{}',
+    'nuvro/runs/pass.json': '{}',
+    'nuvro/team/ada/now.md': 'Resting',
+  })
   expect(await engine.hasLocalChanges(target)).toBe(false)
   expect(await engine.status(target)).toMatchObject({ last: { files: 9, skipped: 0 } })
   rmSync(join(here, 'a.txt'))

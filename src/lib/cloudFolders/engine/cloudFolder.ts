@@ -15,7 +15,7 @@ import type { AgentPathEnv } from '../../base/process/agentPathEnv'
 import { createGit } from '../../base/process/git'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { type Binding, type FolderPair, stateFor } from './folderState'
-import { cleanRemoteDir } from './names'
+import { cleanRemoteDir, isTeamRecord } from './names'
 import { comparable, planSync } from './plan'
 import { reconcile } from './reconcile'
 import { CloudCommandError, createWorkspace, type WorkspaceApi } from './remote/workspace'
@@ -107,7 +107,7 @@ export function createCloudFolder({
       if (!base) return true
       const here = await scanLocal(pair.root, await state.readCache(), git)
       const { push, deleteRemote } = planSync(comparable(base, here, { files: base, leftOut: [] }))
-      return push.length + deleteRemote.length > 0
+      return [...push, ...deleteRemote].some(path => !isTeamRecord(path))
     } catch {
       return true
     }

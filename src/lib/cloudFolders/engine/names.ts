@@ -1,5 +1,6 @@
 /** Which names are synced, and what the sync calls the files that it makes. */
 import { posix } from 'node:path'
+import { isMemberNotePath } from '../../memberRuns/progress/routinePaths'
 
 /** The sync's own folder: beside replaced files on both sides, and at the root of the cloud computer's workspace. */
 export const REMOTE = '.nuvro-cloud'
@@ -8,6 +9,13 @@ export const REMOTE = '.nuvro-cloud'
 export const SKIP_DIRS: ReadonlySet<string> = new Set(
   `.git node_modules __pycache__ .venv venv .next .cache .turbo ${REMOTE}`.split(' '),
 )
+
+/**
+ * What a team at work notes down without end. It travels with the next edit, or while the cloud computer is awake, and is no
+ * reason to wake that.
+ */
+export const isTeamRecord = (path: string): boolean =>
+  /^(\.nuvro|nuvro\/runs)\//.test(path) || isMemberNotePath(path, path.split('/')[2] ?? '')
 
 /** Ends the name of a file that is still being written. */
 export const PENDING_SUFFIX = '.nuvro-part'
