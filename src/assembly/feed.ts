@@ -41,6 +41,7 @@ export function assembleFeed(areas: Areas): FeedArea {
 
   windows.accompany({ closed: feed.windowClosed })
   feed.startHeartbeat(powerMonitor)
+  application.runningWork.listWith(feed.workIn)
   application.runningWork.enter('feedHeartbeat', { end: feed.stopHeartbeat })
   return feed
 }

@@ -2,6 +2,8 @@
  * One feed over two sources: a local project, through the product's tool, and a business computer, through the backend.
  * This file only joins the parts.
  */
+import type { Project } from '../../types'
+import type { RunningThing } from '../application/requests/runningWork'
 import type { BackendClient } from '../backend/backendClient'
 import type { LogTelemetry } from '../telemetry/logTelemetry'
 import { answered, failed } from './answers'
@@ -17,6 +19,7 @@ import { createCloudOpening, readLocalOpening } from './opening/readers'
 import type { Operation } from './operation'
 import { createSettings } from './settings'
 import { createFeedSetup } from './setup'
+import { localSource } from './source'
 import { createAnswerStreams } from './streams/answerStreams'
 import { createPingRounds } from './streams/pingRounds'
 import { createTeam, type FeedTrust, hasTeam } from './team'
@@ -77,7 +80,7 @@ export function createFeedService(needs: FeedServiceNeeds) {
     return answered({ line: await readLocalOpening(root, now()).catch(() => null) })
   }
 
-  const { stopRound, ...pingRounds } = createPingRounds(shared, {
+  const { stopRound, isRoundOpen, ...pingRounds } = createPingRounds(shared, {
     heartbeat,
     plainPing: team.ping,
     mayBegin: team.mayBegin,
@@ -112,6 +115,17 @@ export function createFeedService(needs: FeedServiceNeeds) {
     image,
     startHeartbeat: heartbeat.start,
     stopHeartbeat: heartbeat.stop,
+
+    /** Of a project that leaves the list: its members would be asked on, and a round of theirs may be running. */
+    workIn(project?: Project): RunningThing[] {
+      const source = project?.path ? localSource(project.path) : undefined
+      if (!source || !(heartbeat.asksAgain(source) || isRoundOpen(source))) return []
+      const end = () => {
+        heartbeat.forget(source)
+        return stopRound(source)
+      }
+      return [{ what: 'Element’s questions to the team', end }]
+    },
 
     /** Its ping round goes on: those cards are for the feed, whoever reads it. */
     windowClosed(windowId: number): void {

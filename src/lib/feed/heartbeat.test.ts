@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { feedAtWork } from '../../../test/support/feedAtWork'
+import type { Project } from '../../types'
 import { createHeartbeat } from './heartbeat'
 import { localSource } from './source'
 
@@ -50,6 +51,11 @@ test('the heartbeat asks while a member is on, the machine is awake and the feed
   await tarquen.feedSetMember({ source, name: 'ava', on: false })
   expect(vi.getTimerCount()).toBe(0)
   await tarquen.feedSetMember({ source, name: 'ava', on: true })
+  expect(vi.getTimerCount()).toBe(1)
+  // The project leaves the list.
+  for (const { end } of feed.workIn({ path: source.projectPath } as Project)) await end?.()
+  expect(vi.getTimerCount()).toBe(0)
+  await tarquen.feedMembers({ source })
   expect(vi.getTimerCount()).toBe(1)
   feed.stopHeartbeat()
   expect(vi.getTimerCount()).toBe(0)

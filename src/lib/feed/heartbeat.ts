@@ -39,6 +39,18 @@ export function createHeartbeat(ping: (source: LocalSource) => Promise<unknown>)
       update()
     },
 
+    /** Whether the project's members are asked again without anybody's doing. */
+    asksAgain({ key }: KeyedSource): boolean {
+      const project = onByProject.get(key)
+      return project !== undefined && isWanted(project)
+    },
+
+    /** The project has left the list. */
+    forget({ key }: KeyedSource): void {
+      onByProject.delete(key)
+      update()
+    },
+
     /** An open feed reads itself anew: that is no look. */
     noteLook,
 

@@ -69,6 +69,8 @@ export function createPingRounds(
       return answered({ streaming: true, inFlight: false })
     },
 
+    isRoundOpen: ({ key }: KeyedSource): boolean => rounds.has(key),
+
     /** For a feed that is being cleared, whoever has asked for the round. Settles when nothing more is written. */
     async stopRound({ key }: KeyedSource): Promise<void> {
       const round = rounds.get(key)
