@@ -38,6 +38,9 @@ const PROOF_MISSING =
 
 /** A question at the end waits for an answer. Below proof it is only an offer to do more. */
 const ASKS = /\?[\s*_)"”]*$/
+/** So it is after work that is done: "Anything else?" */
+const OFFERS =
+  /\b(?:done|finished|completed?|ready)\b.*\b(?:anything (?:else|more)|(?:want|like) me to|shall i also|should i also)\b[^.!?\n]*\?[\s*_)"”]*$/is
 
 const DECIDES = '[\\W_]*(next|wait|ask|stop)\\b'
 /** Also as a heading with the word below it. Whoever repeats all four has decided nothing. */
@@ -66,9 +69,11 @@ export function evaluateCommanderSupervisorBoundary(run: {
   const hasEndedWell = !run.error && !FAILED.test(status) && !NEEDS_HUMAN.test(status)
   const told = hasEndedWell ? toldDecision(run.body ?? '') : undefined
   const isProofMissing = !told && proofLooksMissing(both)
+  const body = run.body ?? ''
+  const asks = hasEndedWell && !PROVES.test(answer) && ASKS.test(body) && !OFFERS.test(body)
   const rules: [unknown, SupervisorDecision][] = [
     [told, told!],
-    [hasEndedWell && !PROVES.test(answer) && ASKS.test(run.body ?? ''), 'ask'],
+    [asks, 'ask'],
     [run.error || FAILED.test(both), 'stop'],
     [isProofMissing, 'wait'],
     [NEEDS_HUMAN.test(both), 'ask'],
@@ -76,7 +81,9 @@ export function evaluateCommanderSupervisorBoundary(run: {
   ]
   const decision = rules.find(([holds]) => holds)?.[1] ?? 'wait'
   const reason = isProofMissing && decision === 'wait' ? PROOF_MISSING : REASONS[decision]
-  const sidecar = isProofMissing ? '' : supervisorSidecarLine(decision, answer)
+  // Side work costs a turn, for which a question mark alone is no reason.
+  const isOnlyQuestion = !told && decision === 'ask' && !NEEDS_HUMAN.test(both)
+  const sidecar = isProofMissing || isOnlyQuestion ? '' : supervisorSidecarLine(decision, answer)
   return { decision, reason, sidecar, text: supervisorDecisionFollowUp(decision) }
 }
 

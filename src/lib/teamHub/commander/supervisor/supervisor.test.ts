@@ -15,6 +15,9 @@ test.each([
   [{ body: 'No surprises.\nProof: green' }, 'next', ''],
   [{ status: 'needs_user', body: 'see the receipt' }, 'ask', 'verify the existing'],
   [{ body: 'Permission to post on Slack?' }, 'ask', 'approval packet'],
+  [{ body: 'Which price do you want?' }, 'ask', ''],
+  [{ body: 'Done. The logo is in assets/logo.svg. Anything else?' }, 'wait', 'watch for proof'],
+  [{ body: 'I finished the page.\n\nWant me to also translate it?' }, 'wait', 'watch for proof'],
   [{ status: 'running' }, 'wait', 'watch for proof'],
   [{ proof: 'green' }, 'next', ''],
 ])('%j is judged %s', (run, decision, sidecar) => {
