@@ -27,6 +27,7 @@ export async function feedAtWork({ cards = [feedCard('c1')], ...needs }: FeedAtW
   const { bridge, tarquen, page } = fakeBridge()
   const { tool, nuvroCli, runProcessCapture } = nuvroCliAtWork(home)
   const client = await connectedClient()
+  const account = { backendUrl: client.url, authToken: client.token }
   const logged: Record<string, unknown>[] = []
   const clock = { now: Date.now() }
   const sleep = vi.fn(async (_ms: number) => {})
@@ -45,7 +46,7 @@ export async function feedAtWork({ cards = [feedCard('c1')], ...needs }: FeedAtW
       override: {},
     }),
     backend: client,
-    signIn: async () => ({ backendUrl: client.url, authToken: client.token }),
+    signIn: async () => account,
     loadImage: async () => null,
     autoStartAllowed: true,
     folderTrust: { mayTeamWork: async () => true, noteHired: async () => {}, trust: async () => {} },
@@ -69,6 +70,8 @@ export async function feedAtWork({ cards = [feedCard('c1')], ...needs }: FeedAtW
     source: { kind: 'local', projectPath } as const,
     tool,
     backend: client.backend,
+    /** Who is signed in. A test may change it. */
+    account,
     clock,
     sleep,
     isTrustedSender,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { failures, refuse } from '../../../test/fakes/backend/answers'
 import { businessFeed, channelComment, channelPost } from '../../../test/fakes/backend/routes/feed'
+import { signInOf } from '../../../test/fakes/backend/tokens'
 import { feedCard } from '../../../test/fakes/nuvro/feedFile'
 import { writeTree } from '../../../test/support/cloudFolders/trees'
 import { feedAtWork } from '../../../test/support/feedAtWork'
@@ -11,7 +12,7 @@ const DECIDE = 'POST /api/business/older/feed/cards/c1/decide'
 
 /** Two members work, and the person has approved a third card. */
 async function fullLine() {
-  const { tarquen, backend, clock } = await feedAtWork()
+  const { tarquen, backend, clock, account } = await feedAtWork()
   const kept = businessFeed(backend.computers, 'older')
   kept.cards = [
     feedCard('c1'),
@@ -27,6 +28,7 @@ async function fullLine() {
     tarquen,
     backend,
     clock,
+    account,
     kept,
     read,
     decide,
@@ -66,6 +68,20 @@ test('a waiting approval that the person takes back never goes out', async () =>
   await tarquen.feedCards({ source: older, filter: 'working' })
   await read()
   expect(sent()).toMatchObject([{ choice: 'dismiss' }])
+})
+
+test('a waiting approval goes out in the name of whoever has given it, or not at all', async () => {
+  const { account, read, sent, freeSlot } = await fullLine()
+  const ann = account.authToken
+  account.authToken = signInOf('ben').token
+  freeSlot()
+  expect((await read())?.[0]).not.toHaveProperty('decision')
+  await read()
+  expect(sent()).toEqual([])
+
+  account.authToken = ann
+  await expect.poll(async () => (await read())?.[0]?.state).toBe('working')
+  expect(sent()).toHaveLength(1)
 })
 
 test('an approval counts as running for three minutes when the backend never lists it', async () => {

@@ -2,7 +2,7 @@
 import { randomBytes } from 'node:crypto'
 import type { FeedFilter } from '../../types'
 import { type Fields, textOf, trimmedTextOf } from '../base/json/fields'
-import { answered, FEED_VERSION, type FeedAnswer, failed, NOT_READY } from './answers'
+import { answered, FEED_VERSION, type FeedAnswer, failed, NOT_READY, SIGNED_OUT } from './answers'
 import { cardRoute, post } from './business/backendCall'
 import { createRunLine, type RunLine } from './business/runLine'
 import { safeCardId } from './inputs'
@@ -17,7 +17,8 @@ const LACKS_PROOF =
 const SEND_BACK = 'This result needs a passing check. Open its checks and choose “Send back for a check”.'
 
 export function createCards(needs: OperationNeeds, hasTeam: (projectPath: string) => Promise<boolean>) {
-  const { tool, remote, element, now } = needs
+  const { tool, remote, element, whoIsIn, now } = needs
+  /** One for each person and business: what somebody has approved goes out in their name, or waits until they are back. */
   const runLines = new Map<string, RunLine>()
 
   return {
@@ -34,7 +35,7 @@ export function createCards(needs: OperationNeeds, hasTeam: (projectPath: string
         return failed(400, 'That card cannot be decided.')
       if (source.kind === 'cloud') {
         const key = trimmedTextOf(asked.key) || `k-${now().toString(36)}-${randomBytes(4).toString('hex')}`
-        return runLineOf(source).decide(cardId, choice, key)
+        return (await runLineOf(source)).decide(cardId, choice, key)
       }
       const answer = await tool.run(source, 'decide', { words: [cardId, choice] })
       const accepts = choice === 'approve' && cardId.endsWith(':accept')
@@ -57,7 +58,7 @@ export function createCards(needs: OperationNeeds, hasTeam: (projectPath: string
     const query = new URLSearchParams({ limit: PAGE_SIZE, filter, ...(cursor && { cursor }) })
     const answer = asPage(await remote(source, `/cards?${query}`))
     if (!answer.ok) return answer
-    const line = runLineOf(source)
+    const line = await runLineOf(source)
     line.observe(answer.data.cards, answer.data.counts, filter === 'working')
     // Before the pump: this page is older than what the pump sends, and would offer such a card for decision again.
     const cards = line.patchWaiting(answer.data.cards)
@@ -65,15 +66,19 @@ export function createCards(needs: OperationNeeds, hasTeam: (projectPath: string
     return answered({ ...answer.data, cards })
   }
 
-  function runLineOf(source: CloudSource): RunLine {
+  async function runLineOf(source: CloudSource): Promise<RunLine> {
+    const person = await whoIsIn()
+    const place = `${person} ${source.key}`
     const line =
-      runLines.get(source.key) ??
+      runLines.get(place) ??
       createRunLine({
         now,
-        send: (cardId, choice, key) =>
-          remote(source, cardRoute(cardId, 'decide'), post({ choice, idempotency_key: key })),
+        send: async (cardId, choice, key) =>
+          (await whoIsIn()) === person
+            ? remote(source, cardRoute(cardId, 'decide'), post({ choice, idempotency_key: key }))
+            : SIGNED_OUT,
       })
-    runLines.set(source.key, line)
+    runLines.set(place, line)
     return line
   }
 }

@@ -5,6 +5,7 @@
 import type { Project } from '../../types'
 import type { RunningThing } from '../application/requests/runningWork'
 import type { BackendClient } from '../backend/backendClient'
+import { accountMarker } from '../backend/staleReads'
 import type { LogTelemetry } from '../telemetry/logTelemetry'
 import { answered, failed } from './answers'
 import { createBackendCall, createFeedRoute, type SignIn } from './business/backendCall'
@@ -53,7 +54,14 @@ export function createFeedService(needs: FeedServiceNeeds) {
     return !root || folderTrust.mayTeamWork(root)
   }
   const tool = createFeedTool({ ...needs.runner, mayTeamWork, now, sleep: needs.sleep })
-  const shared = { tool, remote: createFeedRoute(cloud), element: createCloudFeed(cloud), now, logTelemetry }
+  const shared = {
+    tool,
+    remote: createFeedRoute(cloud),
+    element: createCloudFeed(cloud),
+    whoIsIn: async () => accountMarker(await signIn()),
+    now,
+    logTelemetry,
+  }
 
   const heartbeat: Heartbeat = createHeartbeat(source => team.ping(source, { reason: 'heartbeat' }))
   const setupFlow = createFeedSetup({
