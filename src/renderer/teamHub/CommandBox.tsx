@@ -1,5 +1,6 @@
 import type { FormEvent } from 'react'
 import { useStore } from 'zustand'
+import { taskDisplayRef, taskDisplayTitle } from '../../lib/tasks/taskDisplay'
 import { teamInputRouteLabel } from '../../lib/teamHub/commander/routeLabel'
 import { goalCopyForCommand, type TeamHubSimRow } from '../../lib/teamHub/model'
 import { useWorkbench } from '../frame'
@@ -14,7 +15,7 @@ import {
 } from './commander'
 import { parseActorId } from './state/actorId'
 import { activeGoalPacket } from './state/hubModel'
-import { isAuthority, isVerdict, packetMeantBy, taskCaptureOf } from './state/taskCapture'
+import { isAuthority, isVerdict, packetMeantBy, taskCaptureOf, taskMeantBy } from './state/taskCapture'
 import { teamPanelOf } from './state/teamPanel'
 import type { Hub } from './useHub'
 
@@ -33,14 +34,16 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
     activeMember: selected && parseActorId(selected.actorId).slug,
   }
   const showsCommander = useStore(panel.state, state => state.showsCommander)
-  const tasks = useStore(panel.state, state => state.taskProjectionByProject[hub.project.id]?.tasks)
+  const projection = useStore(panel.state, state => state.taskProjectionByProject[hub.project.id])
+  const tasks = projection?.tasks
   const watched = buildCommanderSupervisorQueueRun(hub.project.id, useCommanderSupervisor(hub.project))
   const member = showsCommander ? undefined : selected?.member
   const invitation = showsCommander ? 'Talk to Commander' : 'Drop a goal, a task or a decision'
   const commander = commanderOf(workbench)
   // Its question stands in the chat below.
   const isAnswer = showsCommander && !isAuthority(text) && commander.isAnswer(text, hub.project, tasks)
-  const judged = !isAnswer && isVerdict(text) && packetMeantBy(text, hub.model, selected?.actorId)
+  const judged = !isAnswer && isVerdict(text) ? packetMeantBy(text, hub.model, selected?.actorId) : undefined
+  const judgedTask = taskMeantBy(judged, projection)
   const isForCommander =
     isAnswer || commander.isControl(text, hub.project) || !(member || judged || isAuthority(text))
 
@@ -51,7 +54,8 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
       panel.setShowsCommander(true)
       return commander.send(text, hub.project, selection)
     }
-    const isSaved = await taskCaptureOf(workbench).captureTeamHubCommand(text)
+    const judgedTaskId = judged && (judgedTask?.id ?? '')
+    const isSaved = await taskCaptureOf(workbench).captureTeamHubCommand(text, judgedTaskId)
     if (isSaved && panel.state.getState().commandText === text) panel.setCommandText('')
   }
 
@@ -75,7 +79,7 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
         </div>
         <p role="status">
           {judged
-            ? `This applies to: ${goalCopyForCommand(judged.goalLine)}`
+            ? `This applies to: ${judgedTask ? `${taskDisplayRef(judgedTask)}, ${taskDisplayTitle(judgedTask)}` : goalCopyForCommand(judged.goalLine)}`
             : notice || teamInputRouteLabel(text, selection)}
         </p>
       </form>

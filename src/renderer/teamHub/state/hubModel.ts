@@ -44,6 +44,9 @@ export const activeGoalPacket = (
 export const actorLabel = ({ actors }: TeamHubModel, actorId: string): string =>
   actors.find(({ id }) => id === actorId)?.label ?? 'Team'
 
+/** The tasks behind these runs. */
+export const taskIdsOf = (runIds: readonly string[] = []): string[] =>
+  runIds.filter(id => id.startsWith('task:')).map(id => id.slice('task:'.length))
+
 /** The task behind the first of these runs that has one. */
-export const taskIdOf = (runIds: readonly string[] = []): string | undefined =>
-  runIds.find(id => id.startsWith('task:'))?.slice('task:'.length)
+export const taskIdOf = (runIds: readonly string[] = []): string | undefined => taskIdsOf(runIds)[0]

@@ -3,7 +3,7 @@ import { teamWindow } from '../../../../test/page/teamWindow'
 import { aTask } from '../../../../test/support/teamHub'
 import { createTaskCapture } from './taskCapture'
 
-async function open() {
+async function open(more: Parameters<typeof aTask>[0][] = []) {
   const requests: [string, unknown][] = []
   const members = ['createTask', 'claimTask', 'finishTask', 'reviseTask', 'noteTask', 'delegateTask'].map(
     name => [
@@ -12,7 +12,7 @@ async function open() {
         requests.push([name, payload]) && { ok: true, task: { id: 'new', display_id: 'GAR-2' } },
     ],
   )
-  const tasks = [aTask({ id: 'old', display_id: 'GAR-1', status: 'claimed' })]
+  const tasks = [{ id: 'old', display_id: 'GAR-1', status: 'claimed' }, ...more].map(aTask)
   const projection = { schema: 'nuvro.task_projection.v1', tasks }
   const window = teamWindow({
     ...Object.fromEntries(members),
@@ -48,6 +48,19 @@ test.each([
   const { captureTeamHubCommand, requests, notice } = await open()
   await captureTeamHubCommand(line)
   expect([requests, notice()]).toMatchObject([[[member, payload]], told])
+})
+
+test('a verdict is on the task that waits for it, and on the one that the person was shown', async () => {
+  const { captureTeamHubCommand, requests } = await open([{ id: 'done', status: 'review' }])
+  await captureTeamHubCommand('approve')
+  await captureTeamHubCommand('approve', 'old')
+  await captureTeamHubCommand('approve', '')
+  expect(requests).toMatchObject([
+    ['finishTask', { taskId: 'done' }],
+    ['finishTask', { taskId: 'old' }],
+    ['createTask', {}],
+    ['claimTask', {}],
+  ])
 })
 
 test('a line for the selected member becomes their task, once, and starts', async () => {

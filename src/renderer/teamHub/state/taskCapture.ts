@@ -6,12 +6,13 @@ import { classifyTeamHubCommand } from '../../../lib/teamHub/commands/classifyCo
 import { buildTeamHubTaskCapture } from '../../../lib/teamHub/commands/taskCapture'
 import type {
   TeamHubDelegationTask,
+  TeamHubGoalPacket,
   TeamHubLoopExecution,
   TeamHubModel,
   TeamHubTaskCapture,
 } from '../../../lib/teamHub/model'
 import { goalCopyForCommand } from '../../../lib/teamHub/model'
-import type { Project, TaskProjectionTask } from '../../../types'
+import type { Project, TaskProjection, TaskProjectionTask } from '../../../types'
 import { DEFAULT_MEMBER } from '../../chat/desks/deskThreads'
 import type { Chats } from '../../chat/model'
 import type { Navigation } from '../../frame/navigation/navigation'
@@ -19,7 +20,7 @@ import { perWindow } from '../../frame/workbench/perWindow'
 import { startTaskTurn, type TaskTurn } from '../../tasks/startTaskTurn'
 import { toolErrorText } from '../../ui/plainErrorText'
 import { memberActorId, parseActorId } from './actorId'
-import { activeGoalPacket, hubModelOf, taskIdOf } from './hubModel'
+import { activeGoalPacket, hubModelOf, taskIdOf, taskIdsOf } from './hubModel'
 import { type TeamPanel, teamPanelOf } from './teamPanel'
 
 const actor = 'human'
@@ -69,6 +70,16 @@ export const isVerdict = (text: string): boolean => APPROVAL.test(text.trim()) |
 export const packetMeantBy = (text: string, model: TeamHubModel, selectedActorId?: string) =>
   activeGoalPacket(model, selectedActorId) ?? (isVerdict(text) ? activeGoalPacket(model) : undefined)
 
+/** Of several tasks toward that goal, a verdict is on the one that waits for it. */
+export function taskMeantBy(
+  packet: TeamHubGoalPacket | undefined,
+  projection: TaskProjection | null | undefined,
+): TaskProjectionTask | undefined {
+  const ids = taskIdsOf(packet?.runIds)
+  const tasks = projection?.tasks.filter(({ id }) => ids.includes(id)) ?? []
+  return tasks.find(({ status }) => status === 'review') ?? tasks.find(({ id }) => id === ids[0])
+}
+
 export function createTaskCapture({
   bridge,
   findProject,
@@ -81,8 +92,11 @@ export function createTaskCapture({
   const isBusy = () => panel.state.getState().commandBusy
   return { captureTeamHubCommand, runScheduledWork, delegateTaskFromHub }
 
-  /** False when the line wasn't saved, and belongs back into the box. */
-  async function captureTeamHubCommand(typed: string): Promise<boolean> {
+  /**
+   * False when the line wasn't saved, and belongs back into the box. `judgedTaskId`: the task that the person was shown
+   * for their verdict, empty for none. Another may be the most urgent by now.
+   */
+  async function captureTeamHubCommand(typed: string, judgedTaskId?: string): Promise<boolean> {
     const text = typed.trim()
     const project = findProject()
     if (!text || !project || isBusy()) return false
@@ -93,7 +107,9 @@ export function createTaskCapture({
       return true
     }
     const { ok } = await whileBusy('Saving the task…', 'Could not save command.', project, () =>
-      AUTHORITY.test(text) ? queueDecision(text, projectPath) : saveLine(text, project, projectPath),
+      AUTHORITY.test(text)
+        ? queueDecision(text, projectPath)
+        : saveLine(text, project, projectPath, judgedTaskId),
     )
     return ok
   }
@@ -130,7 +146,12 @@ export function createTaskCapture({
     return ref ? `Queued authority decision ${ref}.` : 'Queued authority decision.'
   }
 
-  async function saveLine(text: string, project: Project, projectPath: string): Promise<string> {
+  async function saveLine(
+    text: string,
+    project: Project,
+    projectPath: string,
+    judgedTaskId?: string,
+  ): Promise<string> {
     const member = navigation.state.getState().place.memberSlug || undefined
     const known = panel.state.getState()
     const packet = packetMeantBy(
@@ -140,12 +161,13 @@ export function createTaskCapture({
     )
     const intent = classifyTeamHubCommand(text, { activeGoal: packet?.goalLine, activeMember: member })
     const capture = buildTeamHubTaskCapture(text, intent)
-    const taskId = taskIdOf(packet?.runIds)
+    const projection = known.taskProjectionByProject[project.id]
+    const taskId = isVerdict(text)
+      ? (judgedTaskId ?? taskMeantBy(packet, projection)?.id)
+      : taskIdOf(packet?.runIds)
     if (taskId) {
       const task = { projectPath, taskId, actor }
-      const ref = taskDisplayRef(
-        known.taskProjectionByProject[project.id]?.tasks.find(({ id }) => id === taskId) ?? taskId,
-      )
+      const ref = taskDisplayRef(projection?.tasks.find(({ id }) => id === taskId) ?? taskId)
       if (bridge.finishTask && APPROVAL.test(text)) {
         const lesson = 'Human approval from Team completed this task.'
         const approval = { ...task, proof: `Team human approved: ${text}`, lesson }
