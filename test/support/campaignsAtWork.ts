@@ -20,6 +20,7 @@ export function campaignsAtWork() {
   const { tool, env, nuvroCli, runProcessCapture } = nuvroCliAtWork(home)
   const claude = fakeClaude()
   const publishLab = vi.fn((_slug: string, _view: object) => true)
+  const whoIsIn = vi.fn(async () => 'ann')
   const indexFile = join(home, 'zero-dizevudi.json')
   const entries = () => JSON.parse(readFileSync(indexFile, 'utf8')).campaigns
 
@@ -57,6 +58,7 @@ export function campaignsAtWork() {
         runProcessCapture,
       }),
       publishLab,
+      whoIsIn,
       now: () => Date.UTC(2026, 4, 1),
     })
     const safeProjectPathAsync = async (path: unknown) => (path === folder ? folder : null)
@@ -66,7 +68,7 @@ export function campaignsAtWork() {
   }
 
   return {
-    ...{ home, folder, tool, claude, publishLab, indexFile, entries, write, launch, ...launch() },
+    ...{ home, folder, tool, claude, publishLab, whoIsIn, indexFile, entries, write, launch, ...launch() },
     env: env as NodeJS.ProcessEnv,
     read: (file: string) =>
       existsSync(join(folder, file)) ? readFileSync(join(folder, file), 'utf8') : undefined,

@@ -20,9 +20,14 @@ export interface IndexEntry {
   shifts?: boolean
 }
 
+interface StoredLab extends TownLabSetting {
+  /** Who shows their work there, as `accountOwner` names them. */
+  owner?: string
+}
+
 interface IndexFile {
   version: 2
-  worldLab?: TownLabSetting
+  worldLab?: StoredLab
   campaigns: IndexEntry[]
 }
 
@@ -30,13 +35,17 @@ export type CampaignIndex = ReturnType<typeof createCampaignIndex>
 
 const MOST_SEEN = 200
 
-export function createCampaignIndex(file: string, queueFileOperation: QueueFileOperation) {
+export function createCampaignIndex(
+  file: string,
+  queueFileOperation: QueueFileOperation,
+  whoIsIn: () => Promise<string>,
+) {
   const empty = indexOf([], {})
   const stored = createJsonFile({ file, empty, valueIn, queueFileOperation, mode: 0o600 })
   /** Nothing is lost by showing a broken file as empty: the next change sets it aside. */
   const read = () => stored.read().catch(() => empty)
 
-  async function writeIndex(change: (entries: IndexEntry[]) => IndexEntry[], lab?: TownLabSetting) {
+  async function writeIndex(change: (entries: IndexEntry[]) => IndexEntry[], lab?: StoredLab) {
     await stored.change(({ campaigns, worldLab }) => indexOf(change(campaigns), lab ?? worldLab))
   }
 
@@ -59,13 +68,18 @@ export function createCampaignIndex(file: string, queueFileOperation: QueueFileO
     seen: (id: string, key: string) =>
       update(id, ({ seen }) => ({ seen: [...new Set([...seen, key])].slice(-MOST_SEEN) })),
 
-    worldLab: async () => labOf((await read()).worldLab),
+    /** Of the person who is signed in: nobody else's name and work go to the town with their sign-in. */
+    async worldLab(): Promise<TownLabSetting> {
+      const [{ worldLab }, person] = await Promise.all([read(), whoIsIn()])
+      const { slug, public: isPublic, owner = person } = labOf(worldLab)
+      return owner === person ? { slug, public: isPublic } : { slug: '', public: false }
+    },
 
     async setWorldLab(asked: TownLabSetting): Promise<TownLabSetting> {
       const lab = { slug: asked.slug.trim().toLowerCase(), public: asked.public }
       if (lab.slug && !LAB_SLUG.test(lab.slug))
         throw new Error('Use a business name with letters, numbers and dashes.')
-      await writeIndex(entries => entries, lab)
+      await writeIndex(entries => entries, { ...lab, owner: await whoIsIn() })
       return lab
     },
   }
@@ -86,8 +100,11 @@ function indexOf(campaigns: IndexEntry[], setting: unknown): IndexFile {
   return { version: 2, ...((worldLab.slug || worldLab.public) && { worldLab }), campaigns }
 }
 
-function labOf(setting: unknown): TownLabSetting {
-  const fields = recordOf(setting)
-  const slug = textOf(fields.slug)
-  return { slug: LAB_SLUG.test(slug) ? slug : '', public: fields.public === true }
+function labOf(setting: unknown): StoredLab {
+  const { slug, public: isPublic, owner } = recordOf(setting)
+  return {
+    slug: LAB_SLUG.test(textOf(slug)) ? textOf(slug) : '',
+    public: isPublic === true,
+    ...(hasText(owner) && { owner }),
+  }
 }

@@ -71,6 +71,27 @@ test(
   },
 )
 
+test(
+  'the town is shown the work of whoever has wanted that, and of nobody else who signs in',
+  SLOW,
+  async () => {
+    const { ask, lay, publishLab, whoIsIn } = campaignsAtWork()
+    lay()
+    const settles = () => new Promise(resolve => setTimeout(resolve, 50))
+    await ask('set-world-lab', { slug: 'acme', public: true })
+    whoIsIn.mockResolvedValue('ben')
+    expect([await ask('world-lab'), await ask('view')]).toMatchObject([
+      { slug: '', public: false },
+      { ok: true },
+    ])
+    await settles()
+    expect(publishLab).not.toHaveBeenCalled()
+    whoIsIn.mockResolvedValue('ann')
+    await ask('view')
+    await expect.poll(() => publishLab.mock.lastCall).toMatchObject(['acme', { public: true }])
+  },
+)
+
 test('two presses start one run, which a later launch still knows, pauses and clears', SLOW, async () => {
   const { ask, lay, launch, home, entries, env, callsOf } = campaignsAtWork()
   lay({ title: 'sleeps' })

@@ -25,6 +25,8 @@ export interface ZeroDizevudiNeeds {
   processes: CampaignProcesses
   askModel: AskModel
   publishLab: PublishLab
+  /** The signed-in person, as `accountOwner` names them. */
+  whoIsIn: () => Promise<string>
   now?: () => number
 }
 
@@ -34,7 +36,7 @@ const NO_TOOL = 'This needs the Nuvro CLI with campaigns (nuvro campaign). Updat
 
 export function createZeroDizevudi(needs: ZeroDizevudiNeeds) {
   const { logDir, processes, askModel, publishLab, now = Date.now } = needs
-  const index = createCampaignIndex(needs.indexFile, needs.queueFileOperation)
+  const index = createCampaignIndex(needs.indexFile, needs.queueFileOperation, needs.whoIsIn)
   const tool = createCampaignTool(processes)
   const views = createViews({ tool, index, logDir, isAlive: processes.isAlive })
 
