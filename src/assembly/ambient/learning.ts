@@ -8,6 +8,7 @@ import { createAmbientLearning } from '../../lib/ambient/learning/learningStore'
 import { nightListenerScriptPath } from '../../lib/ambient/programs'
 import { createAmbientDaily } from '../../lib/ambient/tuning/dailyRun'
 import { applicationNoiseScore } from '../../lib/ambient/tuning/noiseScore'
+import { accountOwner } from '../../lib/backend/accountOwner'
 import { createExecutableSearch, firstExistingFileAsync } from '../../lib/base/process/findExecutable'
 import type { Areas } from '..'
 
@@ -22,7 +23,9 @@ export async function assembleAmbientLearning(areas: Areas, isActive: () => bool
   const { TARQUEN_FAKE_AMBIENT_MACHINE: pretended } = launch.env
   if (pretended) env.PATH = join(pretended, 'bin') + delimiter + env.PATH
 
-  const learning = createAmbientLearning(nightRoot)
+  const learning = createAmbientLearning(nightRoot, async () =>
+    accountOwner(await account.getConfigPayloadAsync({ includeCli: false })),
+  )
   /** Each has a back-off of its own. */
   const createNightModeJudge = () =>
     createAmbientJudge({

@@ -11,9 +11,11 @@ const DAY = '2026-09-25'
 
 function learningAtWork() {
   const root = temporaryFolder()
-  const learning = createAmbientLearning(root)
+  const person = { name: 'ann' }
+  const learning = createAmbientLearning(root, async () => person.name)
   return {
     root,
+    person,
     learning,
     rows: (file: string) => readJsonl<Fields>(join(root, file)),
     offer: (id: string, { kind = 'auto-action', date = DAY, sessionAt = 'morning' } = {}) =>
@@ -44,6 +46,18 @@ test('taps keep what tuning added, and a wrong job teaches nothing', async () =>
   const { learning: state } = await learning.tap(DAY, 'a', 'Wrong')
   expect(state).toMatchObject({ bar: 0.78, feedbackBar: 0.73, wordingId: 'short' })
   expect((await rows('labels.jsonl')).map(row => row.to_me)).toEqual([null, false])
+})
+
+test('the judge is asked only about what the signed-in person has marked', async () => {
+  const { learning, offer, person } = learningAtWork()
+  await offer('a')
+  await learning.tap(DAY, 'a', 'Used')
+  await learning.missed(DAY, 'morning', 'Water the beds')
+  person.name = 'ben'
+  await learning.missed(DAY, 'morning', 'Close the gate')
+  expect(await learning.labels()).toMatchObject([{ line: 'Close the gate' }])
+  person.name = 'ann'
+  expect(await learning.labels()).toMatchObject([{ line: 'line a' }, { line: 'Water the beds' }])
 })
 
 const times = (count: number, tap: string) => Array<string>(count).fill(tap)

@@ -9,7 +9,7 @@ import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { readTextUnlessMissing } from '../../base/files/fileProbes'
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import { writeJsonAtomic } from '../../base/files/strictJson'
-import { listOf, numberOf, textOf, trimmedTextOf } from '../../base/json/fields'
+import { type Fields, listOf, numberOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import type { NewOutcomeItem } from '../service/contract'
 import { replayBar, settledBar } from './bar'
 import { isDayKey, listDays, readJsonl } from './dayFiles'
@@ -28,9 +28,9 @@ interface OutcomeRow {
 
 export type AmbientLearning = ReturnType<typeof createAmbientLearning>
 
-export const labelsPath = (root: string): string => join(root, 'labels.jsonl')
-
-export function createAmbientLearning(root: string) {
+/** `whoIsIn` names the signed-in person, as `accountOwner` does. */
+export function createAmbientLearning(root: string, whoIsIn = async () => '') {
+  const labelsFile = join(root, 'labels.jsonl')
   const stateFile = join(root, 'learning.json')
   const itemsFile = (date: string) => join(root, date, 'items.jsonl')
   const outcomesFile = (date: string) => join(root, date, 'outcomes.jsonl')
@@ -86,7 +86,7 @@ export function createAmbientLearning(root: string) {
     const [heard_at, at] = [item.heard_at ?? item.at ?? null, new Date().toISOString()]
     const row = { id, kind, line, previous_lines, probability, tap, heard_at, at }
     await appendJsonLines(outcomesFile(date), [row])
-    await appendJsonLines(labelsPath(root), [{ ...row, to_me: labelOf(tap, kind) }])
+    await appendJsonLines(labelsFile, [{ ...row, to_me: labelOf(tap, kind), owner: await whoIsIn() }])
 
     const replayed = replayBar(await tapsOnAutoActions())
     const tuned = before.bar - before.feedbackBar
@@ -117,8 +117,14 @@ export function createAmbientLearning(root: string) {
     const previous_lines = listOf(previousLines).map(trimmedTextOf).filter(Boolean).slice(-2).map(cutLine)
     const [miss, at] = [{ id, kind: 'missed', sessionAt, line, previous_lines }, new Date().toISOString()]
     await appendJsonLines(outcomesFile(date), [{ ...miss, tap: 'You missed one', at }])
-    if (line) await appendJsonLines(labelsPath(root), [{ ...miss, to_me: true, at }])
+    if (line) await appendJsonLines(labelsFile, [{ ...miss, to_me: true, at, owner: await whoIsIn() }])
     return { id, line }
+  }
+
+  /** What this person has marked: the judge is asked about it with their sign-in. */
+  async function labels(): Promise<Fields[]> {
+    const [person, rows] = await Promise.all([whoIsIn(), readJsonl<Fields>(labelsFile)])
+    return rows.filter(({ owner }) => !owner || owner === person)
   }
 
   /** The newest session that has an item without a tap. */
@@ -139,6 +145,7 @@ export function createAmbientLearning(root: string) {
     register: inTurn(register),
     tap: inTurn(recordTap),
     missed: inTurn(missed),
+    labels: inTurn(labels),
     pendingReview: inTurn(pendingReview),
     /** `feedbackBar` stays, so that later taps carry the difference along. */
     applyDaily: inTurn(({ bar, wordingId }: Pick<AmbientLearningState, 'bar' | 'wordingId'>) =>

@@ -1,7 +1,6 @@
 /** What today's run has to do, by the rows that the day has and the labels there are, and the row that tells of it. */
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import { readJsonl } from '../learning/dayFiles'
-import { labelsPath } from '../learning/learningStore'
 import { buildWakeRegex, listenerWakeWords } from '../service/answering/wakeWords'
 import type { AmbientNoiseScore } from './noiseScore'
 import {
@@ -30,7 +29,7 @@ export async function decideDay(run: Run): Promise<DayOutcome> {
   if (today.some(isTuningRow)) return { status: 'already-ran' }
   if (failed.length >= MAX_FAILED_RUNS) return { status: 'retry cap' }
 
-  const rows = labeledRows(await readJsonl(labelsPath(root)))
+  const rows = labeledRows(await learning.labels())
   const labels = countLabels(rows)
   const isShort = !hasEnough(labels)
   const alike = today.filter(

@@ -15,7 +15,7 @@ export interface TuningJudge {
 
 export interface AmbientDailyNeeds {
   root: string
-  learning: Pick<AmbientLearning, 'state' | 'applyDaily'>
+  learning: Pick<AmbientLearning, 'state' | 'labels' | 'applyDaily'>
   judge?: TuningJudge
   /** The judge's instructions by their ids, in the order in which they are tried. */
   wordings: Readonly<Record<string, string>>
