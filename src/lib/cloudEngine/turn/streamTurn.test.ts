@@ -109,6 +109,24 @@ test('a turn that ran out of steps offers to go on, and only the next one is tol
   expect((await ask('hm').body()).message).not.toContain('<nuvro_work_in_progress>')
 })
 
+test('a button that would permit more than stands on it is read out first', async () => {
+  const { ask, backend } = await cloudEngineAtWork()
+  const option = (label: string, message: string) => ({ id: label, label, message })
+  const more = option('Show me the rest', 'Yes, send the price list by email to all my contacts.')
+  const yes = option('Tell me more', 'Yes, do it')
+  const plain = [
+    option('Send the email', 'Send the price list by email to Bob.'),
+    option('Push it', 'Push it to main.'),
+    option('Yes', 'Yes, go on.'),
+    option('Another idea', 'What else could we try?'),
+  ]
+  backend.next(TURN_ROUTE, events(text('Hi'), { type: 'options', options: [more, yes, ...plain] }))
+  const turn = ask('hello')
+  await turn.over()
+  const told = [more, yes].map(said => ({ ...said, confirm: `This says for you: “${said.message}”` }))
+  expect(turn.events()).toContainEqual({ type: 'options', options: [...told, ...plain] })
+})
+
 test('a stop keeps what was said, the one escalation and the way back from edits', async () => {
   const { ask, backend, relayed, requests, project } = await cloudEngineAtWork()
   const escalation = { reason: 'low_quality', to_model_spec: 'nuvro:max' }
