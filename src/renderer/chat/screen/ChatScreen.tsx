@@ -34,7 +34,7 @@ export function ChatScreen() {
   if (!project) return null
   const { id, name, path = '' } = project
   // It is refused only where the composer is locked, and that says why.
-  const build = () => void sendReply(chats, planReply().message, id, threadId).catch(() => {})
+  const build = () => void sendReply(chats, planReply(), id, threadId).catch(() => {})
   return (
     <>
       <div ref={readingKeys} className="chat-screen" data-drop-area="" data-new={isNew || undefined}>

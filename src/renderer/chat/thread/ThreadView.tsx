@@ -53,9 +53,7 @@ export function ThreadView({
     onAnswered?.()
     once(`${threadId} ${messages?.at(-1)?.id}`, work).catch((error: Error) => tell(error.message))
   }
-  const answer = useStableCallback(({ message }: Reply) =>
-    take(() => sendReply(chats, message, projectId, threadId)),
-  )
+  const answer = useStableCallback((reply: Reply) => take(() => sendReply(chats, reply, projectId, threadId)))
   const act = useStableCallback((messageId: string, action: ReceiptAction) =>
     take(() => chats.handleReceiptAction(threadId, messageId, action)),
   )
