@@ -63,6 +63,12 @@ test('a folder that brings nothing along asks nothing; one question tells all th
   expect(await later.trust.isTrusted(join(folder, '../sundial'))).toBe(true)
 })
 
+test('what lies above a folder counts as well, since engines look there', async () => {
+  const { folder, write, trust, questions } = personWith()
+  write({ '.mcp.json': '{"mcpServers":{"a":{"command":"a"}}}', 'site/index.html': '' })
+  expect([await trust.mayStartTeam(join(folder, 'site')), questions().length]).toEqual([false, 1])
+})
+
 test('a question that was only closed rests until the next start', async () => {
   const { home, folder, write, trust, questions } = personWith()
   write({ 'apps/crm/crm.py': '' })

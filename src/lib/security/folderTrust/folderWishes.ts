@@ -1,7 +1,9 @@
 /** What a folder brings along that would run by itself: told to the person before they say whether they trust it. */
-import { join } from 'node:path'
+import { homedir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
 import { pathExistsAsync } from '../../base/files/fileProbes'
 import { guardedRead } from '../../base/files/guardedRead'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { isRecord, jsonOf } from '../../base/json/json'
 import type { Git } from '../../base/process/git'
 import { ellipsize } from '../../base/text/plainText'
@@ -13,7 +15,10 @@ const LONGEST_SETTINGS = 2 ** 20
 const LONGEST_NAME = 40
 const MOST_NAMES = 3
 
-/** Each engine takes these from the folder in which it works. Texts that it only reads, such as its notes, are none. */
+/**
+ * Each engine takes these from the folder in which it works, and from those above. Texts that it only reads, such as its
+ * notes, are none.
+ */
 const ENGINE_SETTINGS = {
   Claude: [
     ...['settings.json', 'settings.local.json', 'agents', 'commands', 'skills'].map(
@@ -73,17 +78,17 @@ export const bringsSettings = async (
   engines: (keyof typeof ENGINE_SETTINGS)[],
 ): Promise<boolean> =>
   (
-    await present(
+    await settingsFor(
       folder,
       engines.flatMap(engine => ENGINE_SETTINGS[engine]),
     )
   ).length > 0
 
 async function engineWishes(folder: string, engine: string, paths: string[]): Promise<string[]> {
-  const found = await present(folder, paths)
+  const found = await settingsFor(folder, paths)
   if (found.length === 0) return []
   const settings = await Promise.all(
-    found.map(path => guardedRead(join(folder, path), LONGEST_SETTINGS).then(String, () => '')),
+    found.map(path => guardedRead(path, LONGEST_SETTINGS).then(String, () => '')),
   )
   const commands = settings.map(text => commandsIn(jsonOf(text))).reduce((sum, count) => sum + count, 0)
   return [
@@ -101,8 +106,21 @@ function commandsIn(value: unknown): number {
   }, 0)
 }
 
+const settingsFor = (folder: string, paths: string[]): Promise<string[]> =>
+  present(
+    folder,
+    placesOf(folder).flatMap(place => paths.map(path => join(place, path))),
+  )
+
+/** The folder, and those above. From the home folder up, the settings are the person's own. */
+function placesOf(folder: string): string[] {
+  const path = resolve(folder)
+  const above = dirname(path)
+  return pathIsUnder(homedir(), above) ? [path] : [path, ...placesOf(above)]
+}
+
 async function present(folder: string, paths: string[]): Promise<string[]> {
-  const there = await Promise.all(paths.map(path => pathExistsAsync(join(folder, path))))
+  const there = await Promise.all(paths.map(path => pathExistsAsync(resolve(folder, path))))
   return paths.filter((_, at) => there[at])
 }
 
