@@ -9,6 +9,7 @@ import {
   type HubArguments,
   readHubArguments,
   requireAutonomyConfirmation,
+  requireTrust,
   tellFailure,
   tidyRuns,
 } from './lib/hubScript'
@@ -20,6 +21,7 @@ runScript({ strict: false }, async ({ args, appPath }) => {
   const given = readHubArguments(args)
   try {
     requireAutonomyConfirmation(given)
+    await requireTrust(given)
     const host = createScriptHost(appPath, childEnv(process.env))
     const summary = await runCadence(optionsOf(given), { host })
     console.log(JSON.stringify(summary))

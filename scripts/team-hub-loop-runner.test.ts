@@ -105,6 +105,13 @@ test('everything due gets its turn, one in a pass, whatever can’t be done', as
   expect(state('tasks.projection.json').tasks).toHaveLength(3)
 })
 
+test('no pass acts in a folder whose settings for engines nobody trusts', async () => {
+  const { run, projectPath, commands } = withMission()
+  writeTree(projectPath, { '.claude/settings.json': '{}' })
+  expect((await run(RUNNER, ACTING)).line).toMatchObject({ error: expect.stringContaining('trust') })
+  expect(commands()).toEqual([])
+})
+
 test('of two passes at once one acts, with the tool that the application brings', async () => {
   const { run, tool, appPath, read, commands } = withMission()
   const own = { NUVRO_CLI_BIN: '', PATH: dirname(process.execPath) }

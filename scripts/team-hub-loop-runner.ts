@@ -7,7 +7,13 @@ import { messageOf } from '../src/lib/base/errors'
 import { PASS_BUDGET_MS } from '../src/lib/teamHub/hubLoop'
 import { RUNNER, runPass } from '../src/lib/teamHub/loop/runner/runPass'
 import { createScriptHost, positiveWholeNumber, type ScriptHost } from '../src/lib/teamHub/loop/scriptHost'
-import { readHubArguments, requireAutonomyConfirmation, tellFailure, tidyRuns } from './lib/hubScript'
+import {
+  readHubArguments,
+  requireAutonomyConfirmation,
+  requireTrust,
+  tellFailure,
+  tidyRuns,
+} from './lib/hubScript'
 import { passThrough } from './lib/passThrough'
 import { runScript } from './lib/runScript'
 
@@ -22,6 +28,7 @@ runScript({ strict: false }, async ({ args, machine, appPath }) => {
   const budgetMs = positiveWholeNumber(host.env.TEAM_HUB_LOOP_RUNNER_BUDGET_MS, PASS_BUDGET_MS)
   try {
     requireAutonomyConfirmation(given)
+    await requireTrust(given)
     const limit = Math.max(1, Math.floor(given.number('--limit', 1)))
     const letsRest = given.has('--let-rest')
     const options = { projectPath, execute, autonomyConfirmed, limit, letsRest, now: given.text('--now') }

@@ -2,9 +2,13 @@
  * What the scripts of the team's loop share. Each ends with one line of JSON: its result on standard output, or its
  * failure on standard error, of which it also leaves a receipt.
  */
+import { homedir } from 'node:os'
 import { resolve } from 'node:path'
 import { messageOf } from '../../src/lib/base/errors'
+import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createGit } from '../../src/lib/base/process/git'
+import { TEAM_NOT_TRUSTED } from '../../src/lib/security/folderTrust/folderTrust'
+import { isOpenToTeam } from '../../src/lib/security/folderTrust/openToTeam'
 import { pruneDaily } from '../../src/lib/teamHub/loop/pruneReceipts'
 import { writeReceipt } from '../../src/lib/teamHub/loop/receipts'
 
@@ -29,6 +33,13 @@ export function readHubArguments(args: string[], env = process.env) {
 export function requireAutonomyConfirmation({ execute, autonomyConfirmed }: HubArguments): void {
   if (execute && !autonomyConfirmed)
     throw new Error('--execute requires --confirm-autonomy-policy or TEAM_HUB_AUTONOMY_CONFIRMED=1.')
+}
+
+/** The folder may have changed since the person was asked, and the system starts its jobs without the application. */
+export async function requireTrust({ execute, projectPath }: HubArguments): Promise<void> {
+  const git = createGit(() => process.env)
+  const needs = { home: homedir(), git, ...createFileQueue() }
+  if (execute && !(await isOpenToTeam(projectPath, needs))) throw new Error(TEAM_NOT_TRUSTED)
 }
 
 /** Each run leaves receipts in the person's project, and may be the only one that ever clears old ones away. */

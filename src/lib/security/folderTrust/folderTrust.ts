@@ -8,6 +8,7 @@ import type { Git } from '../../base/process/git'
 import type { QuestionDialog } from '../allowOnce'
 import { type Page, type PageWindow, windowOfPage } from '../pages'
 import { bringsSettings, type FolderWish, folderWishes } from './folderWishes'
+import { isBesideTeam } from './openToTeam'
 import { quietGitEnv } from './quietGit'
 import { createTrustedFolders, type TrustedFoldersNeeds } from './trustedFolders'
 
@@ -95,7 +96,7 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
 
     /** The same for work that the person has just started themselves: that there is a team is no question then. */
     mayStartTeam: (folder: string, page?: Page): Promise<boolean> =>
-      mayWorkFreely(folder, ({ of }) => of !== 'team', page),
+      mayWorkFreely(folder, isBesideTeam, page),
 
     /** Before an engine works there. It can leave out what isn't trusted, so the answer stops no work. */
     askBeforeWork: (folder: string, page: Page): Promise<boolean> =>

@@ -1,0 +1,14 @@
+import { type FolderWish, folderWishes, type WishesNeeds } from './folderWishes'
+import { createTrustedFolders, type TrustedFoldersNeeds } from './trustedFolders'
+
+/** That there is a team is no question where the person has started it. */
+export const isBesideTeam = ({ of }: FolderWish): boolean => of !== 'team'
+
+/** For scripts, where nobody can be asked: whether the engines of a team may work there. */
+export async function isOpenToTeam(
+  folder: string,
+  needs: TrustedFoldersNeeds & WishesNeeds,
+): Promise<boolean> {
+  const isTrusted = await createTrustedFolders(needs).isTrusted(folder)
+  return isTrusted || !(await folderWishes(folder, needs)).some(isBesideTeam)
+}
