@@ -32,8 +32,9 @@ export function assembleTeamHub({ application, launch, projects, security, windo
   const files = createLoopFiles(launch.files)
   const loopState = createLoopState({ home, queueFileOperation: launch.files.queueFileOperation })
   const pauseSwitch = createPauseSwitch(files)
-  const boundedRuns = createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSelfTest })
-  const durationRuns = createDurationRuns({ appPath, scripts, agentPathEnv, files, loopState, isSelfTest })
+  const { mayStartTeam } = security.folderTrust
+  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, mayStartTeam }
+  const [boundedRuns, durationRuns] = [createBoundedRuns(needs), createDurationRuns(needs)]
 
   const inProject = createProjectRequest({
     isTrustedSender: security.isTrustedSender,

@@ -1,5 +1,5 @@
 /** The application's hold on a project's loop, with real scripts behind it. */
-import { onTestFinished } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createProcessCapture } from '../../src/lib/base/process/runProcessCapture'
 import { createScriptLauncher } from '../../src/lib/base/process/scriptLauncher'
@@ -18,7 +18,8 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
   const queue = createFileQueue()
   const files = createLoopFiles(queue)
   const loopState = createLoopState({ home, ...queue })
-  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest }
+  const mayStartTeam = vi.fn(async () => true)
+  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, mayStartTeam }
 
   /** What one launch of the application holds. */
   function launch() {
@@ -31,5 +32,13 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
     return runs
   }
 
-  return { ...loop, files, loopState, launch, durationRuns: launch(), boundedRuns: createBoundedRuns(needs) }
+  return {
+    ...loop,
+    files,
+    loopState,
+    mayStartTeam,
+    launch,
+    durationRuns: launch(),
+    boundedRuns: createBoundedRuns(needs),
+  }
 }

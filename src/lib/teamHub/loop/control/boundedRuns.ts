@@ -1,4 +1,5 @@
 /** Runs one of the loop's scripts to its end, and reads the line that it answers with. */
+import { refuse } from '../../../base/answers'
 import { MINUTE_MS } from '../../../base/durations'
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
@@ -6,6 +7,7 @@ import { parseLastJsonLine } from '../../../base/json/trailingJson'
 import type { AgentPathEnv } from '../../../base/process/agentPathEnv'
 import type { ProcessCapture } from '../../../base/process/runProcessCapture'
 import type { ScriptLauncher } from '../../../base/process/scriptLauncher'
+import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../../security/folderTrust/folderTrust'
 import { PASS_TIMEOUT_MS, teamHubLoopScriptArgs } from '../../hubLoop'
 import { augmentTeamHubLaunchAgentStatus } from '../launchAgent/status'
 import type { LoopFiles } from './loopFiles'
@@ -19,6 +21,7 @@ export interface BoundedRunsNeeds {
   files: LoopFiles
   /** Then no pass runs, and its result is made up. */
   isSelfTest: boolean
+  mayStartTeam: FolderTrust['mayStartTeam']
 }
 
 /** With the start and the end of the script itself. */
@@ -27,7 +30,11 @@ const LIMIT_MS = PASS_TIMEOUT_MS + 10_000
 export type ScriptResult = Fields & { ok: boolean }
 export type BoundedRuns = ReturnType<typeof createBoundedRuns>
 
-export function createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSelfTest }: BoundedRunsNeeds) {
+export function createBoundedRuns(needs: BoundedRunsNeeds) {
+  const { appPath, scripts, agentPathEnv, files, isSelfTest } = needs
+
+  const mayRun = async (root: string, { execute }: LoopRequest) => !execute || needs.mayStartTeam(root)
+
   /** Never fails. */
   async function runTeamHubNodeScript(
     name: string,
@@ -49,12 +56,15 @@ export function createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSel
   }
 
   return {
-    runOnce: (root: string, request: LoopRequest): Promise<ScriptResult> =>
-      isSelfTest
+    async runOnce(root: string, request: LoopRequest): Promise<ScriptResult> {
+      if (!(await mayRun(root, request))) return refuse(TEAM_NOT_TRUSTED)
+      return isSelfTest
         ? smokeTeamHubLoopRunnerResult(root, request, files)
-        : runTeamHubNodeScript('team-hub-loop-runner', teamHubLoopScriptArgs(root, request), LIMIT_MS),
+        : runTeamHubNodeScript('team-hub-loop-runner', teamHubLoopScriptArgs(root, request), LIMIT_MS)
+    },
 
-    runCadence(root: string, request: LoopRequest): Promise<ScriptResult> {
+    async runCadence(root: string, request: LoopRequest): Promise<ScriptResult> {
+      if (!(await mayRun(root, request))) return refuse(TEAM_NOT_TRUSTED)
       const ticks = numberBetween(request.ticks, 1, 10)
       const intervalMinutes = numberBetween(request.intervalMinutes, 0, 60)
       if (isSelfTest)

@@ -10,6 +10,7 @@ import { messageOf } from '../../../base/errors'
 import { textOf } from '../../../base/json/fields'
 import { isPidAlive } from '../../../base/process/processIdentity'
 import { sendSignal } from '../../../base/process/sendSignal'
+import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../../security/folderTrust/folderTrust'
 import { teamHubDurationRunKey, teamHubDurationStatePath } from '../../hubLoop'
 import type { createLoopState, RunningLoop } from '../../loopState'
 import { endMemberOperateBatch, hasMemberOperateBatch } from '../actions/memberBatch'
@@ -36,6 +37,7 @@ export interface DurationRunsNeeds extends CadenceChildNeeds {
   loopState: ReturnType<typeof createLoopState>
   /** Then no child is started. */
   isSelfTest: boolean
+  mayStartTeam: FolderTrust['mayStartTeam']
 }
 
 export type DurationRuns = ReturnType<typeof createDurationRuns>
@@ -125,6 +127,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
 
   async function start(root: string, request: LoopRequest, source?: string) {
     if (await isBusy(root)) return refuse('A timed orchestration loop is already running.')
+    if (request.execute && !(await needs.mayStartTeam(root))) return refuse(TEAM_NOT_TRUSTED)
     const plan = planTeamHubDuration(request)
     const how = { mode: modeOf(request), ...plan }
     if (isSelfTest) return { ...how, ...(await startForSelfTest(root, request, plan, source)) }
@@ -169,6 +172,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     if (!flag || (await isBusy(root))) return
     const rest = restOf(flag)
     if (!rest) return clearFlag(root, 'duration-complete')
+    if (!(await needs.mayStartTeam(root))) return
     const launched = await launch(root, { execute: true }, planTeamHubDuration(rest), { resumed: true })
     if (launched.ok)
       await loopState.writeTarquenLoopState({ ...flag, pid: launched.pid, resumedAt: launched.startedAt })
