@@ -47,7 +47,7 @@ export function assembleTeamHub({ application, launch, projects, security, windo
     pauseSwitch,
     boundedRuns,
     durationRuns,
-    trustFolder: security.folderTrust.trust,
+    trustForTeam: security.folderTrust.trustForTeam,
   })
   teamActivityFeature({ bridge, inProject, home, logTelemetry })
   commanderSupervisorFeature({ bridge, inProject, files })

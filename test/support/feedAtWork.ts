@@ -49,7 +49,7 @@ export async function feedAtWork({ cards = [feedCard('c1')], ...needs }: FeedAtW
     signIn: async () => account,
     loadImage: async () => null,
     autoStartAllowed: true,
-    folderTrust: { mayTeamWork: async () => true, noteHired: async () => {}, trust: async () => {} },
+    folderTrust: { mayTeamWork: async () => true, noteHired: async () => {}, trustForTeam: async () => true },
     logTelemetry: (kind, fields) => void logged.push({ kind, ...fields }),
     now: () => clock.now,
     sleep,

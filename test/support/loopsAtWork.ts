@@ -42,7 +42,7 @@ export function loopsAtWork() {
     projectMemberAlwaysOnStatus: async () => null,
   }
   const folderTrust = {
-    trust: vi.fn(async () => {}),
+    trustForTeam: vi.fn(async () => true),
     askBeforeWork: vi.fn(async () => true),
     mayStartTeam: vi.fn(async () => true),
   }

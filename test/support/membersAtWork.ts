@@ -35,7 +35,7 @@ export function membersAtWork() {
   const isTrustedSender = vi.fn(() => true)
   const apiJsonCached = vi.fn(async (): Promise<object> => ({ members: [] }))
   const logTelemetry = vi.fn()
-  const trustFolder = vi.fn(async () => {})
+  const folderTrust = { noteHired: vi.fn(async () => {}), trustForTeam: vi.fn(async () => true) }
 
   const project: Project = { id: 'garden', kind: 'local', name: 'garden', path: projectPath, addedAt: 1 }
   const readProjectsAsync = async () => [project]
@@ -56,7 +56,7 @@ export function membersAtWork() {
       memberProjectRootAsync: payload => paths.safeProjectPathAsync(Object(payload).projectPath),
     },
     threads,
-    trustFolder,
+    folderTrust,
     setup: createProjectSetup({ home, env, settings, version: '1.0.0', nuvroCli }),
     roster: createRoster({
       getConfigPayloadAsync: async () =>

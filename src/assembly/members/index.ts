@@ -28,7 +28,7 @@ export function assembleMembers(areas: Areas): MembersArea {
     roster,
     changeMarkdown: docs.store.changeMarkdown,
     queueFileOperation: launch.files.queueFileOperation,
-    trustFolder: security.folderTrust.trust,
+    folderTrust: security.folderTrust,
     loadMemberAppCatalog: () => loadAppCatalog(defaultPackRoot(launch.appPath, launch.env)),
     runNuvroTaskCommand: tasks.runNuvroTaskCommand,
     neighbours,

@@ -37,12 +37,17 @@ test('a copy that an agent or a self-test runs starts no team by itself', async 
 
 test('no engine is put to work in a folder that isn’t trusted, whoever asks for it', async () => {
   const { tarquen, source, feed, projectPath, commands } = await feedAtWork({
-    folderTrust: { mayTeamWork: async () => false, noteHired: async () => {}, trust: async () => {} },
+    folderTrust: {
+      mayTeamWork: async () => false,
+      noteHired: async () => {},
+      trustForTeam: async () => false,
+    },
   })
   await feed.setupNew(projectPath)
   for (const answer of [
     tarquen.feedStart({ source, auto: true }),
     tarquen.feedPing({ source, reason: 'event' }),
+    tarquen.feedSetMember({ source, name: 'ava', on: true }),
   ])
     expect(await answer).toMatchObject({ status: 403, message: expect.stringContaining('trust') })
   expect(commands()).toEqual([])

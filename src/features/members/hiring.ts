@@ -11,13 +11,13 @@ export interface HiringFeatureNeeds {
   projects: Pick<Projects, 'safeProjectPathAsync' | 'memberProjectRootAsync'>
   hiring: Hiring
   teamSuggestions: (root: string) => Promise<TeamSuggestionsResult>
-  /** Who hires somebody trusts the project. */
-  trustFolder: FolderTrust['trust']
+  /** Where the person doesn't trust the project, who is hired works only when asked. */
+  folderTrust: Pick<FolderTrust, 'noteHired' | 'trustForTeam'>
 }
 
 /** Suggests, drafts and hires teammates. */
 export function hiringFeature(needs: HiringFeatureNeeds): void {
-  const { bridge, projects, hiring, teamSuggestions, trustFolder } = needs
+  const { bridge, projects, hiring, teamSuggestions, folderTrust } = needs
 
   bridge.handle('teamSuggestions', async ({ projectPath }) => {
     const root = await projects.safeProjectPathAsync(projectPath)
@@ -29,12 +29,14 @@ export function hiringFeature(needs: HiringFeatureNeeds): void {
     return root ? hiring.draft(root, description) : refuse('invalid project')
   })
 
-  bridge.handle('createProjectMember', async payload => {
+  bridge.handle('createProjectMember', async (payload, message) => {
     const root = await projects.memberProjectRootAsync(payload)
     if (root) {
       const created = await hiring.create(root, payload.contract ?? {})
-      // Without the note they are only asked later.
-      if (created.ok) await ignoreFailure(() => trustFolder(root))
+      const { slug } = created
+      // Without these notes they are only asked later.
+      if (slug) await ignoreFailure(() => folderTrust.noteHired(root, [slug]))
+      if (created.ok) await ignoreFailure(() => folderTrust.trustForTeam(root, message.sender))
       return created
     }
     return refuse(

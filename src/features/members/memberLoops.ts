@@ -30,7 +30,7 @@ export interface MemberLoopsNeeds extends Omit<StartGuardNeeds, 'askBeforeWork'>
   runs: Pick<Runs, 'memberRuns'>
   queueFileOperation: QueueFileOperation
   operateScript: OperateScript
-  folderTrust: Pick<FolderTrust, 'trust' | 'askBeforeWork' | 'mayStartTeam'>
+  folderTrust: Pick<FolderTrust, 'trustForTeam' | 'askBeforeWork' | 'mayStartTeam'>
   whoIsIn: KeepWorkingSwitchNeeds['whoIsIn']
   findQv: () => Promise<string>
   desks: Pick<
@@ -73,7 +73,7 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     stopMemberLoopProcess,
     memberContinuousChoice: desks.memberContinuousChoice,
     memberRunChat: desks.memberRunChat,
-    trustFolder: folderTrust.trust,
+    trustForTeam: folderTrust.trustForTeam,
     whoIsIn: needs.whoIsIn,
     alwaysOn: neighbours.alwaysOn,
   })

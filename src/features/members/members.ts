@@ -17,7 +17,7 @@ import { type RosterFeatureNeeds, rosterFeature } from './roster'
 export interface MembersNeeds extends RosterFeatureNeeds, HiringNeeds {
   projects: RosterFeatureNeeds['projects'] & HiringFeatureNeeds['projects']
   threads: ThreadStore
-  trustFolder: FolderTrust['trust']
+  folderTrust: Pick<FolderTrust, 'noteHired' | 'trustForTeam'>
   runNuvroTaskCommand: RunNuvroTaskCommand
   neighbours: MembersNeighbours
 }
@@ -38,7 +38,7 @@ export function membersFeature(needs: MembersNeeds) {
       projectThreadsDir: threads.projectThreadsDir,
       now,
     }),
-    trustFolder: needs.trustFolder,
+    folderTrust: needs.folderTrust,
   })
 
   const work = createMemberWork({ runNuvroTaskCommand, neighbours, now })

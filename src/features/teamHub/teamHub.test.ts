@@ -25,14 +25,13 @@ function atWork() {
     hasAutonomyPolicyConfirmation: createConfirmations(tickets).hasAutonomyPolicyConfirmation,
     safeProjectPathAsync: async path => (path === projectPath ? path : null),
   })
-  const trustFolder = async () => {}
   teamLoopFeature({
     bridge,
     inProject,
     pauseSwitch: createPauseSwitch(files),
     boundedRuns,
     durationRuns,
-    trustFolder,
+    trustForTeam: loop.mayStartTeam,
   })
   teamActivityFeature({ bridge, inProject, home, logTelemetry })
   commanderSupervisorFeature({ bridge, inProject, files })

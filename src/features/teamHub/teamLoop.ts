@@ -1,6 +1,7 @@
 /** Steers a project's team loop: its pause switch, its runs, and its launch agent. */
 import type { MainBridge } from '../../../bridge/main'
-import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
+import { refuse } from '../../lib/base/answers'
+import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../lib/security/folderTrust/folderTrust'
 import type { BoundedRuns } from '../../lib/teamHub/loop/control/boundedRuns'
 import type { DurationRuns } from '../../lib/teamHub/loop/control/durationRuns'
 import type { LoopRequest } from '../../lib/teamHub/loop/control/loopRequest'
@@ -13,8 +14,7 @@ export interface TeamLoopNeeds {
   pauseSwitch: PauseSwitch
   boundedRuns: BoundedRuns
   durationRuns: DurationRuns
-  /** Whoever lets the team work by itself trusts its folder. */
-  trustFolder: FolderTrust['trust']
+  trustForTeam: FolderTrust['trustForTeam']
 }
 
 const NOT_PAUSED = { empty: { paused: false, reason: '' } }
@@ -37,7 +37,7 @@ export function teamLoopFeature({
   pauseSwitch,
   boundedRuns,
   durationRuns,
-  trustFolder,
+  trustForTeam,
 }: TeamLoopNeeds): void {
   bridge.handle('getTeamHubLoopControl', (payload, message) =>
     inProject(payload, message, NOT_PAUSED, pauseSwitch.status),
@@ -60,7 +60,7 @@ export function teamLoopFeature({
   // This one goes on unwatched, so even a dry run needs the person's word.
   bridge.handle('startTeamHubLoopDuration', (payload, message) =>
     inProject(payload, message, CONFIRMED, async root => {
-      if (payload.execute) await trustFolder(root)
+      if (payload.execute && !(await trustForTeam(root, message.sender))) return refuse(TEAM_NOT_TRUSTED)
       return durationRuns.startTeamHubDurationRun(root, payload)
     }),
   )
@@ -74,7 +74,8 @@ export function teamLoopFeature({
   for (const [member, step, scope, empty] of AGENT_REQUESTS)
     bridge.handle(member, (payload, message) =>
       inProject(payload, message, { scope, empty }, async root => {
-        if (step === 'install') await trustFolder(root)
+        if (step === 'install' && !(await trustForTeam(root, message.sender)))
+          return { ...empty, ...refuse(TEAM_NOT_TRUSTED) }
         return boundedRuns.launchAgent[step](root, payload as LoopRequest)
       }),
     )

@@ -2,11 +2,10 @@
 import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FeedPingReason } from '../../types'
-import { ignoreFailure } from '../base/async/outcomes'
 import { type Fields, listOf, numberOf, recordOf } from '../base/json/fields'
 import { readdir } from '../projects/ownFiles'
 import type { FolderTrust } from '../security/folderTrust/folderTrust'
-import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY } from './answers'
+import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY, NOT_TRUSTED } from './answers'
 import { post, put } from './business/backendCall'
 import type { Heartbeat } from './heartbeat'
 import { goalText, safeMemberName } from './inputs'
@@ -29,7 +28,7 @@ export interface TeamNeeds {
   mayTeamWork: (projectPath: string) => Promise<boolean>
 }
 
-export type FeedTrust = Pick<FolderTrust, 'mayTeamWork' | 'noteHired' | 'trust'>
+export type FeedTrust = Pick<FolderTrust, 'mayTeamWork' | 'noteHired' | 'trustForTeam'>
 
 export function createTeam(
   needs: OperationNeeds,
@@ -52,10 +51,10 @@ export function createTeam(
       const name = safeMemberName(asked.name)
       if (!name || typeof on !== 'boolean') return failed(400, 'Pick a team member.')
       if (source.kind === 'cloud') return remote(source, `/members/${encodeURIComponent(name)}`, put({ on }))
+      const root = on && (await resolveRoot(source.projectPath))
+      if (root && !(await folderTrust.trustForTeam(root))) return NOT_TRUSTED
       const answer = await tool.run(source, 'member', { words: [on ? 'on' : 'off', name] })
       if (!answer.ok) return answer
-      const root = on && (await resolveRoot(source.projectPath))
-      if (root) await ignoreFailure(() => folderTrust.trust(root))
       const { members } = answer.data
       heartbeat.countMembers(source, before =>
         Array.isArray(members) ? countOn(members) : before + (on ? 1 : -1),

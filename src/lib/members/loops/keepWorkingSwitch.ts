@@ -4,7 +4,7 @@ import { answerOrRefuse, refuse } from '../../base/answers'
 import { ignoreFailure } from '../../base/async/outcomes'
 import type { Fields } from '../../base/json/fields'
 import { readDailyCapUsd } from '../../memberRuns/dailyCap'
-import type { FolderTrust } from '../../security/folderTrust/folderTrust'
+import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import type { ContinuousChoice } from '../brain/memberEngines'
 import { normalizeMemberAlwaysOnState, resolveMemberAlwaysOnIntervalMinutes } from '../roster/alwaysOnState'
@@ -42,8 +42,7 @@ export interface KeepWorkingSwitchNeeds {
   stopMemberLoopProcess: LoopProcess['stopMemberLoopProcess']
   memberContinuousChoice: (root: string, slug: string, alwaysOn: boolean) => Promise<ContinuousChoice>
   memberRunChat: Pick<MemberRunChat, 'activeRunFor' | 'markStoppedByPerson' | 'postNextRun'>
-  /** The person's own switch says that they trust the project. */
-  trustFolder: FolderTrust['trust']
+  trustForTeam: FolderTrust['trustForTeam']
   /** The signed-in person, as `accountOwner` names them. */
   whoIsIn: () => Promise<string>
   alwaysOn: LoopsNeighbours['alwaysOn']
@@ -65,7 +64,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
     const continuousChoice = await needs.memberContinuousChoice(root, slug, true)
     if (!continuousChoice.ok) return continuousChoice
 
-    await needs.trustFolder(root)
+    if (!(await needs.trustForTeam(root, sender))) return refuse(TEAM_NOT_TRUSTED)
     const enabledBy = await needs.whoIsIn()
     const { members } = await updateMemberRow(root, slug, stored => ({
       ...withSettings(stored, settings),

@@ -95,6 +95,24 @@ test('teammates whom the application hired work on; those who come with a later 
   expect([await trust.mayTeamWork(folder), questions().length]).toEqual([false, 2])
 })
 
+test('who hires somebody there trusts the folder, but takes no refusal back, and is asked about what else it brings', async () => {
+  const { folder, write, trust, answers, questions } = personWith()
+  write({ 'nuvro/team/helper/MEMBER.md': '' })
+  answers(REFUSE)
+  await trust.mayRun(folder)
+  expect([await trust.trustForTeam(folder), await trust.isTrusted(folder)]).toEqual([false, false])
+
+  const other = personWith()
+  other.write({ '.claude/settings.json': '{}' })
+  expect([await other.trust.trustForTeam(other.folder), other.questions().length]).toEqual([false, 1])
+  const own = personWith()
+  expect([await own.trust.trustForTeam(own.folder), own.questions(), questions().length]).toEqual([
+    true,
+    [],
+    1,
+  ])
+})
+
 test('whoever had switched a teammate on before there was a list isn’t asked', async () => {
   const { home, folder, trust } = personWith()
   mkdirSync(join(home, 'Library/LaunchAgents'), { recursive: true })

@@ -80,7 +80,20 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
 
   return {
     isTrusted: folders.isTrusted,
+    /** Only for what we have just made. */
     trust: folders.trust,
+
+    /**
+     * The person hires somebody there, or lets the team work by itself: who does that trusts the folder. But it says nothing
+     * of what else the folder brings along, and takes no refusal back, so then they are asked.
+     */
+    async trustForTeam(folder: string, page?: Page): Promise<boolean> {
+      const wasAsked = closed.delete(folder) || (await folders.knownOf(folder)).refused !== undefined
+      const isTrusted = await mayWorkFreely(folder, wasAsked ? () => true : isBesideTeam, page)
+      if (isTrusted) await folders.trust(folder)
+      return isTrusted
+    },
+
     /** The person has chosen the folder anew, and may be asked again. */
     forgetRefusal(folder: string): Promise<void> {
       closed.delete(folder)
