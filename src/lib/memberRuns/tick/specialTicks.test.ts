@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { buildScript } from '../../../../test/support/sampleScript/build'
@@ -87,4 +87,16 @@ test('a member on the product score waits without a line, loses a change to the 
   expect(kept).toMatchObject({ useful_change: true, product_score: { pushed: true, copyRemoved: true } })
   colleague.run('fetch')
   expect(colleague.run('show', `origin/${kept.execution_worktree.branch}:src/A.tsx`)).toBe('<p>Roses</p>')
+})
+
+test('in a folder that nobody trusts, neither the tool nor the engine has git run the folder’s programs', async () => {
+  const { home, project, tool, engine, seen, tick } = await ticksAtWork()
+  writeFileSync(join(home, '.tarquen/trusted-folders.json'), '{}')
+  writeFileSync(join(home, 'monitor'), `#!/bin/sh\ntouch "${home}/ran"\n`, { mode: 0o755 })
+  project.run('config', 'core.fsmonitor', join(home, 'monitor'))
+  tool(`git status >/dev/null; echo '{"decision":"tick"}'`)
+  engine(`git status >/dev/null; touch "${home}/worked"`)
+  await tick(...EXECUTE)
+  await seen('worked')
+  expect(existsSync(join(home, 'ran'))).toBe(false)
 })

@@ -82,14 +82,14 @@ export async function operateCommand({
 
   const { nuvroCliCheckout } = readSettings(env)
   const location = createCliLocation({ env, appFolder: appPath, nuvroCliCheckout })
+  const git = createGit(() => env, { runsItsPrograms: isTrusted })
+  const quietEnv = isTrusted ? env : { ...env, ...(await quietGitEnv(git, root, env)) }
   const runNuvro = createRunNuvro({
     root,
-    env,
+    env: quietEnv,
     location,
     nuvroBin: options.nuvroBin || location.nuvroCliBin(),
   })
-  const git = createGit(() => env, { runsItsPrograms: isTrusted })
-  const gitEnv = isTrusted ? {} : await quietGitEnv(git, root, env)
   const start = new Date()
   const usualReceipt = join(root, 'nuvro/runs', tickReceiptName(member, start))
   const script = shellQuote(scriptPathIn(appPath, 'member-operate'))
@@ -105,7 +105,7 @@ export async function operateCommand({
       startedAt: start.toISOString(),
       receiptPath: resolve(cwd, options.receiptPath ?? usualReceipt),
       rerunCommand: `node ${script} ${member} --execute --confirm-autonomy-policy`,
-      env: { ...env, ...gitEnv },
+      env: quietEnv,
       home,
       appPath,
       isTrusted,
