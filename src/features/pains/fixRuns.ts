@@ -11,6 +11,7 @@ import {
   LONGEST_THREAD_ID,
   type NativeProblemLoopRuntime,
 } from '../../lib/pains/fixRuns/runtime/nativeProblemLoopRuntime'
+import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../lib/security/folderTrust/folderTrust'
 import type { PageMessage } from '../../lib/security/pages'
 
 export interface FixRunsNeeds {
@@ -22,6 +23,8 @@ export interface FixRunsNeeds {
   desktopSourceRoot: string
   findCliRoot: () => Promise<string>
   safeProjectPathAsync: (path: string) => Promise<string | null>
+  /** Git and the tests of a project run programs that came with it. */
+  mayStartTeam: FolderTrust['mayStartTeam']
   assertEditor: (windowId: number, threadId: string) => void
   activeTabOf: (message: PageMessage) => { url?: string; title?: string } | undefined
   catalogRoot: string
@@ -52,6 +55,8 @@ export function fixRunsFeature(needs: FixRunsNeeds): void {
         target === 'desktop'
           ? await desktopSource()
           : await registered(payload.projectPath, 'invalid project')
+      if (target === 'project' && !(await needs.mayStartTeam(projectPath, message.sender)))
+        return refuse(TEAM_NOT_TRUSTED)
       assertEditor(message.sender.id, sourceThreadId)
       const sourceMember = memberLoopSlug(payload.member) || 'nuvro'
       const tab = needs.activeTabOf(message)

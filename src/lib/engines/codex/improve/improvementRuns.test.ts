@@ -32,6 +32,7 @@ function workshop({ prepare = 'true', work = 'true', env = {} }) {
       safeProjectPathAsync: async path => (String(path).startsWith(root) ? String(path) : null),
       readProjectsAsync: async () => [{ kind: 'local', path: root } as Project],
     },
+    mayStartTeam: async () => true,
     codex: {
       find: async () => codex,
       resolveModel: async () => 'gpt',

@@ -14,6 +14,7 @@ import type { ProcessCapture, RunProcessCapture } from '../../../base/process/ru
 import { mkdir, writeFile } from '../../../projects/ownFiles'
 import { folderOf } from '../../../projects/projectPaths'
 import { runsFolder } from '../../../projects/runsFolder'
+import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../../security/folderTrust/folderTrust'
 import type { EngineForOneRun } from '../../engines'
 import { localCodexImprovePreflight, parseGitStatus, pathsOf } from './gitStatus'
 import {
@@ -41,6 +42,8 @@ export interface ImprovementRunsNeeds {
     readProjectsAsync(): Promise<Project[]>
   }
   codex: EngineForOneRun & { resolveModel(wanted: unknown): Promise<string> }
+  /** The project's own gate runs as well. */
+  mayStartTeam: FolderTrust['mayStartTeam']
 }
 
 type Outcome = Pick<ImproveReceipt, 'status' | 'error'>
@@ -53,6 +56,7 @@ export function createImprovementRuns({
   runProcessCapture,
   projects,
   codex,
+  mayStartTeam,
 }: ImprovementRunsNeeds) {
   /** Every failed step becomes a receipt. It rejects only when that can't be written. */
   async function runLocalCodexImprovementOnce(named: unknown): Promise<LocalCodexImproveResult> {
@@ -63,6 +67,8 @@ export function createImprovementRuns({
         status: 'blocked',
         error: 'Select a saved local project before running Improve once.',
       }
+
+    if (!(await mayStartTeam(projectPath))) return { ok: false, status: 'blocked', error: TEAM_NOT_TRUSTED }
 
     const startedAt = new Date()
     const receipt = startReceipt(env, projectPath, startedAt)
