@@ -23,6 +23,7 @@ export function readingPainFinder({ machine }: ScriptContext): PainFinder {
     agentPathEnv,
     nuvroCliBin: () => 'nuvro',
     nuvroCliLaunch: (command, args) => ({ command, args, env: {} }),
+    enterFolder: async () => ({}),
   })
   return createPainFinder({
     dataFolder,

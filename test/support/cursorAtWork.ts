@@ -18,6 +18,7 @@ import { connectedClient } from '../fakes/backend/connectedClient'
 import { fakeNuvro } from '../fakes/nuvro/fakeNuvro'
 import { fakeBridge } from './fakeIpc'
 import { temporaryFolder } from './temporaryFolder'
+import { trustedFolder } from './trustedFolder'
 
 export async function cursorAtWork(settings: NodeJS.ProcessEnv = {}, Agent?: CursorAgentMaker) {
   const [home, project] = [temporaryFolder(), temporaryFolder()]
@@ -60,6 +61,7 @@ export async function cursorAtWork(settings: NodeJS.ProcessEnv = {}, Agent?: Cur
       settings: { nuvroCliCheckout: '' },
       appFolder: home,
       findNodeBinaryAsync: async () => process.execPath,
+      folderTrust: trustedFolder,
     }),
     chat,
     requests,

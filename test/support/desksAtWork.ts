@@ -21,6 +21,7 @@ import { fakeNuvro } from '../fakes/nuvro/fakeNuvro'
 import { fakeBridge } from './fakeIpc'
 import { noAlwaysOn, noThreadNeighbours } from './neighbours'
 import { temporaryFolder } from './temporaryFolder'
+import { trustedFolder } from './trustedFolder'
 
 export const DESK = 'desk_p1_team_scout'
 
@@ -70,6 +71,7 @@ export function desksAtWork() {
     settings: { nuvroCliCheckout: '' },
     appFolder: dataFolder,
     findNodeBinaryAsync: async () => process.execPath,
+    folderTrust: trustedFolder,
   })
   const runProcessCapture = createProcessCapture({ ...nuvroCli, defaultSpawnCwdAsync: async () => root })
 

@@ -13,6 +13,7 @@ import { connectedClient } from '../fakes/backend/connectedClient'
 import type { Answer } from '../fakes/backend/routing'
 import { documentStore } from './documentStore'
 import { temporaryFolder } from './temporaryFolder'
+import { trustedFolder } from './trustedFolder'
 
 const RESULT_ROUTE = 'POST /api/nuvro2/turn/tool-result'
 
@@ -40,10 +41,13 @@ export async function desktopToolsAtWork(
     home,
     machine: detectMachine({}),
     agentPathEnv: () => env,
-    gitEnv: async () => ({}),
+    gitEnv: trustedFolder.gitEnv,
     apiJson,
     logTelemetry: (kind, fields) => void telemetry.push({ kind, ...fields }),
-    nuvroCli: createNuvroCli({ home, env, settings: readSettings({}), appFolder: home, findNodeBinaryAsync }),
+    nuvroCli: createNuvroCli({
+      ...{ home, env, settings: readSettings({}), appFolder: home },
+      ...{ findNodeBinaryAsync, folderTrust: trustedFolder },
+    }),
     recordCheckpointSnapshot: checkpoints.recordCheckpointSnapshot,
     changeMarkdown: store.changeMarkdown,
     postNuvro2BackgroundResult: async ({ text }) => landed.push(text) > 0,

@@ -9,7 +9,7 @@ export interface ProductCliArea {
   projectSetup: ProjectSetup
 }
 
-export function assembleProductCli({ application, launch }: EarlyAreas): ProductCliArea {
+export function assembleProductCli({ application, launch, security }: EarlyAreas): ProductCliArea {
   const { appPath, env, home } = launch
   const { settings } = application
   const nuvroCli = createNuvroCli({
@@ -18,6 +18,7 @@ export function assembleProductCli({ application, launch }: EarlyAreas): Product
     settings,
     appFolder: appPath,
     findNodeBinaryAsync: async () => process.execPath,
+    folderTrust: security.folderTrust,
   })
   const projectSetup = createProjectSetup({ home, env, settings, version: app.getVersion(), nuvroCli })
   return { nuvroCli, projectSetup }

@@ -27,7 +27,7 @@ export function createMemberCommand(needs: MemberCommandNeeds): RunNuvroMemberCo
     if (!root) return refuse('invalid project')
     const stray = await refuseForeignFolders(root).catch(messageOf)
     if (stray) return refuse(stray)
-    const launch = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['member', ...args])
+    const launch = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['member', ...args], root)
     const { status, stdout, stderr, error } = await runProcessCapture(launch.command, launch.args, {
       cwd: root,
       env: { ...nuvroCli.agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1', NUVRO_SKIP_UPDATE_CHECK: '1' },

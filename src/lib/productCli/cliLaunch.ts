@@ -4,7 +4,7 @@ export interface NuvroCliLaunch {
   command: string
   args: string[]
   /** What this launch adds to the child's environment. */
-  env: Record<string, string>
+  env: NodeJS.ProcessEnv
 }
 
 /** The program that runs the application itself, and the variables that make it run a plain script instead. */

@@ -1,3 +1,4 @@
+import { messageOf } from '../base/errors'
 import { createProcessCapture } from '../base/process/runProcessCapture'
 import type { NuvroCliLaunch } from './cliLaunch'
 import type { CliPathEnv } from './cliPathEnv'
@@ -29,25 +30,33 @@ export interface CliRunsNeeds {
   agentPathEnv: CliPathEnv
   nuvroCliBin: () => string
   nuvroCliLaunch: (path: string, args: string[]) => NuvroCliLaunch
+  /** What a folder adds to the environment. Fails where the tool mustn't do this. */
+  enterFolder: (folder: string, args: string[]) => Promise<NodeJS.ProcessEnv>
 }
 
 const DEFAULT_TIMEOUT_MS = 3500
 
 /** Runs the product's command-line tool. Whatever happens is an answer; nothing is thrown. */
-export function createCliRuns({ agentPathEnv, nuvroCliBin, nuvroCliLaunch }: CliRunsNeeds) {
+export function createCliRuns({ agentPathEnv, nuvroCliBin, nuvroCliLaunch, enterFolder }: CliRunsNeeds) {
   const runProcessCapture = createProcessCapture({
     agentPathEnv,
     defaultSpawnCwdAsync: async cwd => cwd || process.cwd(),
   })
 
-  function startOf(args: string[], { bin = nuvroCliBin(), cwd, env = agentPathEnv() }: NuvroCliRunOptions) {
+  async function startOf(
+    args: string[],
+    { bin = nuvroCliBin(), cwd, env = agentPathEnv() }: NuvroCliRunOptions,
+  ) {
     const launch = nuvroCliLaunch(bin, args)
-    return { ...launch, place: { cwd: cwd || process.cwd(), env: { ...env, ...launch.env } } }
+    const quiet = cwd && (await enterFolder(cwd, args))
+    return { ...launch, place: { cwd: cwd || process.cwd(), env: { ...env, ...quiet, ...launch.env } } }
   }
 
   return {
     async spawnNuvroCliAsync(given: string[], options: NuvroCliRunOptions = {}): Promise<NuvroCliRun> {
-      const { command, args, place } = startOf(given, options)
+      const start = await startOf(given, options).catch(messageOf)
+      if (typeof start === 'string') return outcome({ stdout: '', stderr: '', status: null, error: start })
+      const { command, args, place } = start
       const { stdout, stderr, status, error, timedOut } = await runProcessCapture(command, args, {
         ...place,
         timeoutMs: options.timeoutMs ?? DEFAULT_TIMEOUT_MS,

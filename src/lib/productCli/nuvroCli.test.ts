@@ -2,7 +2,9 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeNuvro, fakeNuvroBin } from '../../../test/fakes/nuvro/fakeNuvro'
+import { nuvroCliAtWork } from '../../../test/support/nuvroCliAtWork'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
+import { trustedFolder } from '../../../test/support/trustedFolder'
 import { createNuvroCli } from './nuvroCli'
 
 /** An application with these files, packaged, under a home folder of its own. */
@@ -18,6 +20,7 @@ function toolOf({ files = [] as string[], env = {} as NodeJS.ProcessEnv, checkou
     settings: { nuvroCliCheckout: checkout && join(home, checkout) },
     appFolder: join(home, 'app'),
     findNodeBinaryAsync: async () => '/found/node',
+    folderTrust: trustedFolder,
     appRuntime: { command: '/app/nuvro-desktop', env: { PLAIN_SCRIPT: '1' } },
   })
   return { tool, home }
@@ -51,17 +54,17 @@ test("the application's own copy runs on the application, any other script on th
   const { tool, home } = toolOf()
   const [ownCopy, other] = [join(home, own), join(home, inCheckout)]
   const onApplication = { command: '/app/nuvro-desktop', env: { PLAIN_SCRIPT: '1' } }
-  expect(await tool.nuvroCliLaunchAsync(ownCopy, ['feed'])).toEqual({
+  expect(await tool.nuvroCliLaunchAsync(ownCopy, ['feed'], home)).toEqual({
     ...onApplication,
     args: [ownCopy, 'feed'],
   })
-  expect(await tool.nuvroCliLaunchAsync(other, ['feed'])).toEqual({
+  expect(await tool.nuvroCliLaunchAsync(other, ['feed'], home)).toEqual({
     command: '/found/node',
     args: [other, 'feed'],
     env: {},
   })
   expect(tool.nuvroCliLaunch(other)).toEqual({ ...onApplication, args: [other] })
-  expect(await tool.nuvroCliLaunchAsync('nuvro', ['feed'])).toEqual({
+  expect(await tool.nuvroCliLaunchAsync('nuvro', ['feed'], home)).toEqual({
     command: 'nuvro',
     args: ['feed'],
     env: {},
@@ -100,6 +103,7 @@ function realTool(env: NodeJS.ProcessEnv) {
     settings: { nuvroCliCheckout: '' },
     appFolder: folder,
     findNodeBinaryAsync: async () => process.execPath,
+    folderTrust: trustedFolder,
   })
   return { ...tool, folder }
 }
@@ -158,4 +162,19 @@ test('readiness is looked at once, and once more after an installation', async (
 
   const missing = realTool({ NUVRO_CLI_BIN: programWithoutRuntime() })
   expect((await missing.checkNuvroCliReadiness()).detail).toMatch('Not installed yet.')
+})
+
+test('in a folder that isn’t trusted the tool starts no engine, and its git runs nothing of the folder’s', async () => {
+  const folder = temporaryFolder()
+  const { tool, nuvroCli } = nuvroCliAtWork(folder, {
+    mayStartTeam: async () => false,
+    gitEnv: async () => ({ GIT_CONFIG_COUNT: '1' }),
+  })
+  const { error } = await nuvroCli.spawnNuvroCliAsync(['mission', 'start', 'Weed'], { cwd: folder })
+  expect(error).toContain('trust')
+  for (const words of ['scout', 'member alive ava', 'campaign new', 'feed discuss', 'something else'])
+    await expect(nuvroCli.nuvroCliLaunchAsync('nuvro', words.split(' '), folder)).rejects.toThrow('trust')
+  expect(tool.calls()).toEqual([])
+  const { env } = await nuvroCli.nuvroCliLaunchAsync('nuvro', ['task', 'list'], folder)
+  expect(env).toEqual({ GIT_CONFIG_COUNT: '1' })
 })

@@ -3,12 +3,14 @@
  * command lines. Whoever talks to the tool does it through here.
  */
 import type { Settings } from '../application/settings'
+import { type FolderTrust, TEAM_NOT_TRUSTED } from '../security/folderTrust/folderTrust'
 import { createCliCommandLines } from './cliCommandLines'
-import { type AppRuntime, createCliLaunch } from './cliLaunch'
+import { type AppRuntime, createCliLaunch, type NuvroCliLaunch } from './cliLaunch'
 import { createCliLocation } from './cliLocation'
 import { createCliPathEnv } from './cliPathEnv'
 import { createCliReadiness } from './cliReadiness'
 import { createCliRuns } from './cliRuns'
+import { startsEngines } from './startsEngines'
 
 export interface NuvroCliNeeds {
   home: string
@@ -19,20 +21,33 @@ export interface NuvroCliNeeds {
   /** The script runtime on this machine; never fails. */
   findNodeBinaryAsync: () => Promise<string>
   appRuntime?: AppRuntime
+  folderTrust: Pick<FolderTrust, 'mayStartTeam' | 'gitEnv'>
 }
 
 export type NuvroCli = ReturnType<typeof createNuvroCli>
 
 export function createNuvroCli(needs: NuvroCliNeeds) {
-  const { settings, appRuntime = { command: process.execPath, env: {} } } = needs
+  const { settings, folderTrust, appRuntime = { command: process.execPath, env: {} } } = needs
   const location = createCliLocation({ ...needs, ...settings })
   const launching = createCliLaunch({ ...needs, location, appRuntime })
   const agentPathEnv = createCliPathEnv(needs)
-  const runs = createCliRuns({ ...location, ...launching, agentPathEnv })
+  const runs = createCliRuns({ ...location, ...launching, agentPathEnv, enterFolder })
+
+  /** Answers what keeps git there from the folder's own programs. Fails where engines would work that mustn't. */
+  async function enterFolder(folder: string, args: string[]): Promise<NodeJS.ProcessEnv> {
+    if (startsEngines(args) && !(await folderTrust.mayStartTeam(folder))) throw new Error(TEAM_NOT_TRUSTED)
+    return folderTrust.gitEnv(folder)
+  }
 
   return {
     ...location,
     ...launching,
+    /** How the tool at this path is started to work in a folder. Fails where the person doesn't trust that. */
+    async nuvroCliLaunchAsync(path: string, args: string[], folder: string): Promise<NuvroCliLaunch> {
+      const quiet = await enterFolder(folder, args)
+      const launch = await launching.nuvroCliLaunchAsync(path, args)
+      return { ...launch, env: { ...quiet, ...launch.env } }
+    },
     ...runs,
     ...createCliReadiness({ location, ...runs }),
     ...createCliCommandLines({ ...needs, location, appRuntime }),

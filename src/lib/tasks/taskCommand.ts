@@ -34,7 +34,7 @@ export function createTaskCommand(needs: TaskCommandNeeds): RunNuvroTaskCommand 
     if (stray) return refuse(stray)
     await mkdir(join(root, 'nuvro'), { recursive: true })
     const isRead = READ_VERBS.includes(args[0] ?? '')
-    const launch = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['task', ...args])
+    const launch = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['task', ...args], root)
     const { status, stdout, stderr, error, timedOut } = await runProcessCapture(launch.command, launch.args, {
       cwd: root,
       env: { ...nuvroCli.agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1', NUVRO_SKIP_UPDATE_CHECK: '1' },

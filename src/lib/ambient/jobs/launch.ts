@@ -98,7 +98,7 @@ export function createJobLauncher({ runs, nuvroCli, streamMemberLoopLines, first
     if (!hooks.isCurrent()) return later('capture_stopped', 'Listening stopped before launch')
     const missionId = job.missionId || (await prepareMission(root, job))
     if (!job.missionId) await hooks.onPrepared(missionId)
-    const launch = await toolLaunch(nuvroCli, ambientJobRunArgs(slug, missionId))
+    const launch = await toolLaunch(nuvroCli, root, ambientJobRunArgs(slug, missionId))
     const isHeld = await heldElsewhere(root, slug)
     if (!hooks.isCurrent()) return later('capture_stopped', 'Listening stopped before the task could launch')
     if (isHeld) return later('busy', 'Owner started other work before launch')

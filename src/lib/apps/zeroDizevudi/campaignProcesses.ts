@@ -63,7 +63,7 @@ export function createCampaignProcesses(needs: CampaignProcessesNeeds) {
 
   async function launchOf(cli: string, cwd: string, cliArgs: string[], person: boolean) {
     if (!(await isDirectoryAsync(cwd))) throw new Error(`The folder ${cwd} is not there anymore.`)
-    const { command, args, env } = await nuvroCli.nuvroCliLaunchAsync(cli, cliArgs)
+    const { command, args, env } = await nuvroCli.nuvroCliLaunchAsync(cli, cliArgs, cwd)
     return { command, args, place: { cwd, env: { ...campaignAgentEnv(person), ...env } } }
   }
 

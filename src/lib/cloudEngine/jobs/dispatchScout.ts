@@ -45,7 +45,7 @@ export function createDispatchScout({ nuvroCli, agentPathEnv }: DispatchScoutNee
       String(budgetMs / 1000),
       ...questions,
     ]
-    const launch = await nuvroCli.nuvroCliLaunchAsync(program, args)
+    const launch = await nuvroCli.nuvroCliLaunchAsync(program, args, cwd)
     const timeoutMs = deadline - performance.now()
     // Nobody waits any more for a tool that was found this late.
     if (timeoutMs <= 0) return TIMED_OUT

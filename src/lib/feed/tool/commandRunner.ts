@@ -91,7 +91,7 @@ export function createCommandRunner(needs: CommandRunnerNeeds): CommandRunner {
       command,
       args,
       env: launchEnv,
-    } = await nuvroCli.nuvroCliLaunchAsync(await feedNuvroCliBin(), words)
+    } = await nuvroCli.nuvroCliLaunchAsync(await feedNuvroCliBin(), words, cwd)
     const env: NodeJS.ProcessEnv = {
       ...nuvroCli.agentPathEnv(),
       ...launchEnv,

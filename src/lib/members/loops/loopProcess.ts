@@ -58,7 +58,7 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     try {
       await refuseForeignFolders(root)
       const engine = await engineArguments(brains, root, slug, options)
-      const launch = await toolLaunch(nuvroCli, [...memberLoopArguments(slug, options), ...engine])
+      const launch = await toolLaunch(nuvroCli, root, [...memberLoopArguments(slug, options), ...engine])
       const tickBefore = await latestMemberTickMtime(root, slug)
       const child = spawnMemberWorker(root, launch)
       loop.child = child
@@ -110,7 +110,7 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     return answerOrRefuse(async () => {
       loop?.child?.kill('SIGTERM')
       await refuseForeignFolders(cwd)
-      const { command, args, env } = await toolLaunch(nuvroCli, [
+      const { command, args, env } = await toolLaunch(nuvroCli, cwd, [
         'member',
         'loop',
         member,

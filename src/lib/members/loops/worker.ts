@@ -15,12 +15,13 @@ export interface WorkerLaunch {
 
 export type Worker = ChildProcessByStdio<null, Readable, Readable>
 
-/** How the command-line tool is started with these words. */
+/** How the command-line tool is started in the project with these words. */
 export async function toolLaunch(
   nuvroCli: MemberCommandNeeds['nuvroCli'],
+  root: string,
   words: string[],
 ): Promise<WorkerLaunch> {
-  const { command, args, env } = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), words)
+  const { command, args, env } = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), words, root)
   return { command, args, env: { ...nuvroCli.agentPathEnv(), ...env, NODE_NO_WARNINGS: '1' } }
 }
 

@@ -3,6 +3,7 @@ import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeNuvro, fakeNuvroBin } from '../../../../test/fakes/nuvro/fakeNuvro'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { trustedFolder } from '../../../../test/support/trustedFolder'
 import { createNuvroCli } from '../../productCli/nuvroCli'
 import { safeProjectFolderName } from './projectFolders'
 import { createProjectSetup } from './projectSetup'
@@ -19,6 +20,7 @@ function setupAtWork(more: NodeJS.ProcessEnv = {}, initTimeoutMs?: number) {
     settings,
     appFolder: home,
     findNodeBinaryAsync: async () => process.execPath,
+    folderTrust: trustedFolder,
   })
   const setup = createProjectSetup({ home, env, settings, version: '1.2.3', nuvroCli, initTimeoutMs })
   return { ...setup, nuvro, folder: temporaryFolder() }

@@ -42,7 +42,11 @@ export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunE
     if (missionId.startsWith('-')) return refuse('mission id cannot start with -')
 
     const options = missionRunOptions(asked)
-    const launch = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), runArgs(missionId, options))
+    const launch = await nuvroCli.nuvroCliLaunchAsync(
+      nuvroCli.nuvroCliBin(),
+      runArgs(missionId, options),
+      root,
+    )
 
     // Nothing waits from here on, so of two starts only one gets through.
     const running = activeMissionRunFor(missionId)

@@ -1,0 +1,2 @@
+/** What the parts that start programs ask of a folder, for one that the person trusts. */
+export const trustedFolder = { mayStartTeam: async () => true, gitEnv: async () => ({}) }
