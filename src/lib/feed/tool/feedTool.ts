@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { createSingleFlights } from '../../base/async/singleFlight'
 import { isRecent, MINUTE_MS } from '../../base/durations'
 import type { ProcessCapture } from '../../base/process/runProcessCapture'
+import { startsEngines } from '../../productCli/startsEngines'
 import { type FeedAnswer, NOT_READY, NOT_TRUSTED } from '../answers'
 import type { KeyedSource, LocalSource } from '../source'
 import { type FeedAbilities, NO_ABILITIES, readAbilities } from './abilities'
@@ -10,8 +11,6 @@ import type { CommandRunner } from './commandRunner'
 import { readLocal } from './readLocal'
 
 const BUSY_RETRY_MS = [150, 400, 900]
-/** The tool has engines work in the folder, and can't keep them from running what came with it. */
-const HAS_ENGINES_WORK = ['start', 'ping', 'talk', 'more', 'decide', 'pass']
 const STREAM_PROBE_TTL_MS = 10 * MINUTE_MS
 
 export interface Command {
@@ -36,7 +35,7 @@ export function createFeedTool(needs: FeedToolNeeds) {
 
   /** Tried once, since it may have changed something. */
   async function run(source: LocalSource, sub: string, command?: Command): Promise<FeedAnswer> {
-    if (HAS_ENGINES_WORK.includes(sub) && !(await mayTeamWork(source.projectPath))) return NOT_TRUSTED
+    if (startsEngines(['feed', sub]) && !(await mayTeamWork(source.projectPath))) return NOT_TRUSTED
     return runCli(source.projectPath, commandLine(sub, command)).then(readLocal, () => NOT_READY)
   }
 
