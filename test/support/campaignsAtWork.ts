@@ -38,7 +38,6 @@ export function campaignsAtWork() {
       checkouts: [],
       nuvroCli,
       runProcessCapture,
-      mayStartTeam: async () => true,
     })
     const campaigns = createZeroDizevudi({
       indexFile,

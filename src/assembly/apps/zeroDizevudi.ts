@@ -24,7 +24,6 @@ export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectC
       checkouts: [settings.nuvroCliCheckout],
       nuvroCli: productCli.nuvroCli,
       runProcessCapture,
-      mayStartTeam: security.folderTrust.mayStartTeam,
     }),
     askModel: createAskModel({ claude: areas.engines.forOneRun.claude, runProcessCapture }),
     publishLab: createLabPublisher({

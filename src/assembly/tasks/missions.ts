@@ -17,7 +17,6 @@ export function assembleMissions(areas: Areas): void {
     isTrustedSender: security.isTrustedSender,
     hasAutonomyPolicyConfirmation: security.confirmations.hasAutonomyPolicyConfirmation,
     safeProjectPathAsync,
-    mayStartTeam: security.folderTrust.mayStartTeam,
     runs: createMissionRuns({
       nuvroCli: productCli.nuvroCli,
       activeMissionRuns,

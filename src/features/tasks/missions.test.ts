@@ -4,6 +4,7 @@ import { writeTree } from '../../../test/support/cloudFolders/trees'
 import { fakeBridge } from '../../../test/support/fakeIpc'
 import { nuvroCliAtWork } from '../../../test/support/nuvroCliAtWork'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
+import { trustedFolder } from '../../../test/support/trustedFolder'
 import { TEAM_NOT_TRUSTED } from '../../lib/security/folderTrust/folderTrust'
 import type { MissionBlocks } from '../../lib/tasks/missions/block/missionBlocks'
 import { createMissionRuns } from '../../lib/tasks/missions/missionRuns'
@@ -18,7 +19,7 @@ function withMissions({ isConfirmed = true, isTrusted = true, mayStart = true } 
   )
   for (const folder of [root, other]) writeTree(folder, { '.nuvro/state/missions.jsonl': lines.join('\n') })
   const { bridge, tarquen } = fakeBridge()
-  const { tool, nuvroCli } = nuvroCliAtWork(home)
+  const { tool, nuvroCli } = nuvroCliAtWork(home, { ...trustedFolder, mayStartTeam: async () => mayStart })
   const noteMissionRunExit = vi.fn(async () => {})
   const activeMissionRuns = new Map()
   onTestFinished(() => {
@@ -29,7 +30,6 @@ function withMissions({ isConfirmed = true, isTrusted = true, mayStart = true } 
     isTrustedSender: () => isTrusted,
     hasAutonomyPolicyConfirmation: () => isConfirmed,
     safeProjectPathAsync: async path => [root, other].find(known => known === path) ?? null,
-    mayStartTeam: async () => mayStart,
     runs: createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunExit }),
     blocks: {} as MissionBlocks,
     logTelemetry() {},

@@ -4,7 +4,6 @@ import { answerOrRefuse, refuse } from '../../lib/base/answers'
 import { messageOf } from '../../lib/base/errors'
 import { recordOf } from '../../lib/base/json/fields'
 import { autonomyPolicyRequiredResult } from '../../lib/security/confirmations'
-import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../lib/security/folderTrust/folderTrust'
 import type { Page, PageMessage } from '../../lib/security/pages'
 import { blockRefusal, type MissionBlocks } from '../../lib/tasks/missions/block/missionBlocks'
 import type { MissionRuns } from '../../lib/tasks/missions/missionRuns'
@@ -16,7 +15,6 @@ export interface MissionsNeeds {
   isTrustedSender: (message: PageMessage) => boolean
   hasAutonomyPolicyConfirmation: (payload: unknown, scope: 'mission-run') => boolean
   safeProjectPathAsync: (path: unknown) => Promise<string | null>
-  mayStartTeam: FolderTrust['mayStartTeam']
   runs: MissionRuns
   blocks: MissionBlocks
   logTelemetry: LogTelemetry
@@ -32,7 +30,6 @@ export function missionsFeature(needs: MissionsNeeds): void {
     if (!hasAutonomyPolicyConfirmation(payload, 'mission-run')) return autonomyPolicyRequiredResult()
     const root = await needs.safeProjectPathAsync(payload.projectPath)
     if (!root) return refuse('invalid project')
-    if (!(await needs.mayStartTeam(root, message.sender))) return refuse(TEAM_NOT_TRUSTED)
     const tell = (event: MissionEvent) => sendMissionEvent(message.sender, event)
     return answerOrRefuse(() => runs.start(root, payload.missionId, payload.opts, tell))
   })

@@ -14,7 +14,6 @@ import type { ProcessCapture, RunProcessCapture } from '../../base/process/runPr
 import { sendSignal } from '../../base/process/sendSignal'
 import { ENTRY_SCRIPT } from '../../productCli/cliLocation'
 import type { NuvroCli } from '../../productCli/nuvroCli'
-import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
 import type { IndexEntry } from './campaignIndex'
 
 export interface CampaignProcessesNeeds {
@@ -24,8 +23,6 @@ export interface CampaignProcessesNeeds {
   checkouts: string[]
   nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv'>
   runProcessCapture: RunProcessCapture
-  /** The tool can't keep its engines from running what came with the folder. */
-  mayStartTeam: FolderTrust['mayStartTeam']
 }
 
 export interface CliOptions {
@@ -95,7 +92,6 @@ export function createCampaignProcesses(needs: CampaignProcessesNeeds) {
 
     /** It outlives the application. It is never the person, so its agents can't answer a question in their name. */
     async spawnRun(cli: string, cwd: string, cliArgs: string[], logFile: string) {
-      if (!(await needs.mayStartTeam(cwd))) throw new Error(TEAM_NOT_TRUSTED)
       const { command, args, place } = await launchOf(cli, cwd, cliArgs, false)
       const log = await open(logFile, 'a')
       try {
