@@ -124,8 +124,10 @@ test('folder dialogs open beside the work of the person', async () => {
     defaultPath: at('project'),
     message: 'Nuvro only keeps access to folders you choose here.',
   })
+  const ownFolder = join(home, '.tarquen/workspaces/personal_1')
+  mkdirSync(ownFolder, { recursive: true })
   const path = (workspaceFolder: string) =>
-    dialogs({ workspaceFolder }, async () => []).preferredDirectoryDialogPathAsync()
+    dialogs({ workspaceFolder }, async () => [{ path: ownFolder }]).preferredDirectoryDialogPathAsync()
   expect(await path(at('elsewhere'))).toBe(at('elsewhere'))
   expect(await path('/no/such')).toBe(home)
 })

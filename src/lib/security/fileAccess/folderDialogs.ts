@@ -1,6 +1,8 @@
 import { resolve } from 'node:path'
+import { tarquenDir } from '../../application/dataFolder'
 import type { Settings } from '../../application/settings'
 import { isDirectoryAsync } from '../../base/files/fileProbes'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
 import type { FileAccessNeighbours } from './neighbours'
 
 export interface FolderDialogOptions {
@@ -23,11 +25,12 @@ export interface FolderDialogsNeeds {
 export function createFolderDialogs(needs: FolderDialogsNeeds) {
   const { home, settings, readProjectsAsync, platform } = needs
 
-  /** Where a dialog opens: beside the person's work, if there is any yet. */
+  /** Where a dialog opens: beside the person's work, if there is any yet. What we keep for a project ourselves isn't that. */
   async function preferredDirectoryDialogPathAsync(): Promise<string> {
     const projects = (await readProjectsAsync()).map(({ path }) => path?.trim())
     for (const path of [...projects, settings.workspaceFolder]) {
-      if (path && (await isDirectoryAsync(resolve(path)))) return resolve(path)
+      if (!path || pathIsUnder(resolve(path), tarquenDir(home))) continue
+      if (await isDirectoryAsync(resolve(path))) return resolve(path)
     }
     return home
   }
