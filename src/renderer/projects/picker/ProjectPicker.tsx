@@ -7,11 +7,14 @@ import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
 import { useWorkbench } from '../../frame'
 import { Button, Dialog, TextField } from '../../ui'
+import { machine } from '../../ui/machine'
 import { BusinessLinks } from './BusinessLinks'
 import { Choice } from './Choice'
 import './projectPicker.css'
 import { useFolderSearch } from './useFolderSearch'
 import { usePicker } from './usePicker'
+
+const isMac = machine.platform === 'darwin'
 
 /** Adds a project. Whoever signs in meanwhile gets a picker of their own. */
 export default function ProjectPicker({ onClose }: { onClose: () => void }) {
@@ -72,8 +75,8 @@ function WaysToProjects({ onClose }: { onClose: () => void }) {
           </footer>
         ) : (
           <Offer
-            title="Open the Mac folder picker"
-            note="macOS may ask about Documents, Downloads, or other sidebar folders. That is the system picker showing favorites. Nuvro only keeps access to the folder you choose."
+            title={isMac ? 'Open the Mac folder picker' : 'Choose a folder'}
+            note={`${isMac ? 'macOS may ask about Documents, Downloads, or other sidebar folders. That is the system picker showing favorites. ' : ''}Nuvro only keeps access to the folder you choose.`}
           >
             <Button look="primary" autoFocus busy={isBusy} onClick={picker.addLocal}>
               {local.kind === 'pending' ? 'Opening picker' : 'Choose folder'}
