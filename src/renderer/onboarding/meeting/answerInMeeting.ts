@@ -42,15 +42,23 @@ export async function answerInMeeting(
   const isGoal = (message: Message) => message.role === 'user' && message.text?.trim() === firstTurnText
   // Other words than that, or a chip's, would be lost.
   const isAnswer = [firstTurnText, 'Skip', 'Continue'].includes(text.trim())
-  await chats.editMessages(projectId, threadId, known => [
-    ...known.filter(message => !isGoal(message)),
-    ...(isAnswer ? [] : [personSays(text)]),
-  ])
-  return chats.send(firstTurnText, attachments, projectId, threadId, {
-    ...options,
-    targetBackend,
-    preface: lines,
+  let before: Message[] = []
+  await chats.editMessages(projectId, threadId, known => {
+    before = known
+    return [...known.filter(message => !isGoal(message)), ...(isAnswer ? [] : [personSays(text)])]
   })
+  try {
+    return await chats.send(firstTurnText, attachments, projectId, threadId, {
+      ...options,
+      targetBackend,
+      preface: lines,
+    })
+  } catch (error) {
+    // It didn't begin: what the person has said stays, and their next answer tries again.
+    writeFirstMeeting(windowStorage, meeting)
+    await chats.editMessages(projectId, threadId, known => (known.some(isGoal) ? known : before))
+    throw error
+  }
 }
 
 export const beatMessage = ({ text, options, statusLabel }: Beat): Message =>
