@@ -1,8 +1,15 @@
 /** A person's first turns shouldn't fail for want of a program that they have never heard of. */
 import type { Backend } from '../../types'
+import { isSignedIn } from '../account/account'
+import { accountOf } from '../account/accountOf'
 import type { OutgoingMessage } from '../chat/model'
 import { canStepIn, cloudEngineOptions, engineOptions } from '../engines'
+import { isCloudEngine } from '../engines/enginePickerGroups'
 import type { Workbench } from '../frame'
+import { windowStorage } from '../windowStorage'
+
+/** Set while new chats begin in the cloud only because this computer had no engine. */
+const IN_CLOUD_FOR_NOW = 'tarquen:in-cloud-for-now:v1'
 
 export const wantedEngine = ({ chats, engines }: Workbench, { threadId, options }: OutgoingMessage) =>
   options.targetBackend ??
@@ -25,6 +32,25 @@ export async function settleOnEngine(
   { projectId, threadId }: OutgoingMessage,
   backend: Backend,
 ): Promise<void> {
+  if (isCloudEngine({ id: backend })) windowStorage.write(IN_CLOUD_FOR_NOW, 'yes')
   engines.setDefaults({ backend })
   if (threadId) await chats.saveEngineChoice(projectId, threadId, { backend })
+}
+
+/** Whoever installs an engine instead of signing in gets their answers from it. */
+export function followNewEngine(workbench: Workbench): void {
+  const { engines } = workbench
+  const account = accountOf(workbench)
+  function look(): void {
+    const { config } = account.state.getState()
+    if (!config || !windowStorage.read(IN_CLOUD_FOR_NOW)) return
+    const { readiness, defaults } = engines.state.getState()
+    const local = engineOptions(readiness).find(canStepIn)
+    if (!local && !isSignedIn(config)) return
+    windowStorage.remove(IN_CLOUD_FOR_NOW)
+    if (local && !isSignedIn(config) && isCloudEngine({ id: defaults.backend }))
+      engines.setDefaults({ backend: local.id })
+  }
+  account.state.subscribe(look)
+  engines.state.subscribe(look)
 }

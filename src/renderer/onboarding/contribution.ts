@@ -1,8 +1,12 @@
 import type { Contribution } from '../frame'
+import { followNewEngine } from './answeringEngine'
 import { sendQueuedAfterSignIn } from './signInQueue/signInQueue'
 import { talkFirstHooks } from './talkFirstShell'
 
 export const contribution: Contribution = {
   chatHooks: talkFirstHooks,
-  start: sendQueuedAfterSignIn,
+  start(workbench) {
+    sendQueuedAfterSignIn(workbench)
+    followNewEngine(workbench)
+  },
 }
