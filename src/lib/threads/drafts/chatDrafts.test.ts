@@ -3,8 +3,10 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import type { Message, WaitingMessage } from '../../../types'
+import { DAY_MS } from '../../base/durations'
 import { createChatDrafts } from './chatDrafts'
 import { createDraftFiles } from './draftFiles'
+import { windowsOwnKey } from './draftKey'
 
 const key = 'p:t'
 const waiting = (id: string): WaitingMessage => ({ id, text: id, attachments: [], options: {} })
@@ -13,7 +15,8 @@ const turn = { projectId: 'p', threadId: 't', messages: [], updatedAt: 1 }
 
 function setUp(folder = join(temporaryFolder(), 'drafts'), inChat: Partial<Message>[] = []) {
   const files = createDraftFiles(folder)
-  const start = () => createChatDrafts({ files, readMessages: async () => inChat as Message[] })
+  const start = (now = Date.now) =>
+    createChatDrafts({ files, readMessages: async () => inChat as Message[], now })
   return { folder, files, start }
 }
 
@@ -61,4 +64,11 @@ test('what cannot be written is told, and stays until it can', async () => {
   await expect(drafts.keep({ key, queued: [waiting('a')] }, 1)).rejects.toThrow('ENOSPC')
   await Promise.all([drafts.keep({ key }, 1), drafts.list().then(drafts.writeAll)])
   expect(await start().list()).toHaveLength(1)
+})
+
+test('what is half written in a window waits for a person who was away, and for a clock that was wrong', async () => {
+  const { start } = setUp()
+  const unsent = { ...words('Dear Maya'), writtenAt: Date.now() }
+  await start().keep({ key: windowsOwnKey('w', 'mail:'), unsent }, 1)
+  for (const days of [-1, 40]) expect(await start(() => Date.now() + days * DAY_MS).list()).toHaveLength(1)
 })

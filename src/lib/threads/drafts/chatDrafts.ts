@@ -5,9 +5,9 @@
  */
 import type { ChatDraft, ChatDraftChange, Message, TurnDraft, WaitingMessage } from '../../../types'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
-import { DAY_MS, isRecent } from '../../base/durations'
+import { DAY_MS } from '../../base/durations'
 import type { DraftFiles } from './draftFiles'
-import { isWindowsOwn } from './draftKey'
+import { ownerOf } from './draftKey'
 
 /** While a person types, and while a reply grows, their record is written this often. */
 const WORDS_MS = 500
@@ -39,10 +39,10 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
     }))
 
   async function readAll(): Promise<void> {
-    for (const draft of await files.readAll()) {
-      const isAbandoned =
-        isWindowsOwn(draft.key) && !isRecent(draft.unsent?.writtenAt ?? 0, WINDOWS_OWN_KEPT_MS, now())
-      if (isAbandoned) void files.remove(draft.key).catch(() => {})
+    const kept = await files.readAll()
+    const isAbandoned = abandonedIn(kept, now())
+    for (const draft of kept) {
+      if (isAbandoned(draft)) void files.remove(draft.key).catch(() => {})
       else drafts.set(draft.key, await withoutSent(draft))
     }
   }
@@ -144,6 +144,20 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
       await inTurn('', () => {})
     },
   }
+}
+
+/**
+ * Of a window in which nothing was written for long, while others were in use. Time alone tells nothing: the person may
+ * have been away, and the clock may have been wrong.
+ */
+function abandonedIn(kept: readonly ChatDraft[], now: number): (draft: ChatDraft) => boolean {
+  const lastWords = new Map<string, number>()
+  for (const { key, unsent } of kept) {
+    const owner = ownerOf(key)
+    if (owner) lastWords.set(owner, Math.max(lastWords.get(owner) ?? 0, unsent?.writtenAt ?? 0))
+  }
+  const latest = Math.min(now, Math.max(...lastWords.values()))
+  return ({ key }) => latest - (lastWords.get(ownerOf(key)) ?? latest) > WINDOWS_OWN_KEPT_MS
 }
 
 interface WritePlan {
