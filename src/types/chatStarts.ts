@@ -11,6 +11,8 @@ interface ChatStart {
   userMessage?: string
   /** An approved project folder. */
   cwd?: string
+  /** `message` leaves out what the resumed session has heard. Where that is lost, the turn fails with `SESSION_LOST`. */
+  needsSession?: boolean
 }
 
 /** One earlier message, for engines that keep no session. */

@@ -12,4 +12,7 @@ export const CHANGED_ELSEWHERE =
 /** A window sent only the end of a chat, and the saved one doesn't begin as that window has it. */
 export const OTHER_START = 'The saved chat begins in another way. Send all of it.'
 
+/** A turn that builds on what its session has heard was to go on in one that the engine no longer has. */
+export const SESSION_LOST = 'The engine no longer has the session of this chat.'
+
 export const CHAT_DELETED = 'This chat has been deleted.'

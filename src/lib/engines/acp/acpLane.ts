@@ -11,6 +11,7 @@ import { finiteNumber, trimmedTextOf } from '../../base/json/fields'
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
+import { SESSION_LOST } from '../../chat/sharedTexts'
 import type { TurnReply } from '../../chat/turnReply'
 import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
@@ -97,7 +98,15 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     // The stop may have come before this lane was loaded.
     if (requests.abortedRequests.has(requestId)) return reply.stopped()
 
-    const settings: TurnSettings = { engineId, threadId, cwd, cloud, resume: start.resume || null, ...own }
+    const settings: TurnSettings = {
+      engineId,
+      threadId,
+      cwd,
+      cloud,
+      resume: start.resume || null,
+      needsSession: start.needsSession,
+      ...own,
+    }
     const message = sanitizeJsonText(start.message)
     chat.markTurnStart(requestId, {
       backend: engineId,
@@ -157,6 +166,10 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     pool.noteTurn(helper)
 
     const { agent, session } = helper
+    if (settings.needsSession && session.id !== settings.resume) {
+      pool.rest(helper)
+      return reply.fail(SESSION_LOST, { acp: true, engine: engineId })
+    }
     const readyAt = Date.now()
     const ready = readinessOf(settings, session, reused !== undefined)
     logTelemetry('acp_session_ready', { requestId: reply.requestId, backend: engineId, ...ready })

@@ -13,6 +13,7 @@ export interface TurnSettings {
   threadId: string
   cwd: string
   resume: string | null
+  needsSession?: boolean
   model: string | null
   /** For the log: whether the person asks for work or only how it stands. */
   lane: 'work' | 'local-status'

@@ -11,6 +11,7 @@ import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
 import { isReceiptActionSelfTest } from '../../chat/receiptActionSelfTest'
+import { SESSION_LOST } from '../../chat/sharedTexts'
 import { inParagraphs, type TurnReply } from '../../chat/turnReply'
 import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
@@ -62,6 +63,7 @@ interface ClaudeTurn {
   message: string
   profile: ClaudeAccountProfile
   settings: WarmSettings
+  needsSession?: boolean
 }
 
 export type ClaudeLane = ReturnType<typeof createClaudeLane>
@@ -125,7 +127,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
 
     const isTrusted = await folderTrust.isTrusted(cwd)
     const settings = { cwd, resume, profileId: profile.id, model, isTrusted }
-    const turn = { reply, message, profile, settings }
+    const turn = { reply, message, profile, settings, needsSession: start.needsSession }
     await begin(turn, isReadOnly ? startReadOnly : undefined)
   }
 
@@ -142,6 +144,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     // Only once.
     if (!resume) return turn.reply.fail(formatLocalEngineError('claude', 'no session'))
     logTelemetry('local_claude_resume_ignored', { reason: 'session_not_found', resumePreview: resume })
+    if (turn.needsSession) return turn.reply.fail(SESSION_LOST)
     await begin({ ...turn, settings: { ...turn.settings, resume: null } })
   }
 

@@ -6,6 +6,7 @@ import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { AbortSource } from '../../chat/abortSources'
 import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
+import { SESSION_LOST } from '../../chat/sharedTexts'
 import { createTurnReplies, inParagraphs, type TurnAddress } from '../../chat/turnReply'
 import type { Page } from '../../security/pages'
 import { withNuvroBrowserPreference } from '../browserPreference'
@@ -102,6 +103,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
     const process = await processes.claim(turn, profile, settings)
     if (!process) return turns.refuse(turn, 'codex is already running a turn', { busy: true })
     const thread = await step(openCodexThread(process, start.resume || null, turns))
+    if (start.needsSession && thread.isNew) return turns.refuse(turn, SESSION_LOST)
     const skills = await step(codexSkills(process))
     turn.reply.tell({
       type: 'system_init',

@@ -22,6 +22,8 @@ interface SkillList {
 
 export interface OpenThread {
   id: string
+  /** It knows nothing of the chat. */
+  isNew?: boolean
   /** As Codex chose them. Unknown where the thread was open already. */
   model?: string
   cwd?: string
@@ -54,7 +56,7 @@ export async function openCodexThread(
   const id = threadIdOf(answer)
   if (!id) throw new Error('codex did not return a thread id')
   if (id !== resume) changeThread(process, id)
-  return { id, model: answer.model, cwd: answer.cwd }
+  return { id, isNew: !resumed, model: answer.model, cwd: answer.cwd }
 }
 
 export const threadIdOf = ({ thread, threadId, thread_id }: ThreadAnswer): string | undefined =>

@@ -12,6 +12,7 @@ import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { AgentPathEnv } from '../../base/process/agentPathEnv'
 import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
+import { SESSION_LOST } from '../../chat/sharedTexts'
 import type { TurnReply } from '../../chat/turnReply'
 import type { Page } from '../../security/pages'
 import { type AcpAgent, startAcpAgent } from '../acp/acpAgent'
@@ -86,7 +87,7 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     const devin = chatFor(threadId, cwd, trimmedTextOf(start.model))
     devin.reply = reply
     try {
-      await converse(devin, reply, message, resume)
+      await converse(devin, reply, message, start)
     } catch (error) {
       if (!isCurrent(devin)) return
       stopDevin(devin)
@@ -107,10 +108,16 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     return fresh
   }
 
-  async function converse(devin: DevinChat, reply: TurnReply, message: string, resume?: string | null) {
+  async function converse(
+    devin: DevinChat,
+    reply: TurnReply,
+    message: string,
+    { resume, needsSession }: DevinChatStartPayload,
+  ) {
     if (!devin.agent) await launch(devin, resume)
     const { agent, sessionId, model, cwd } = devin
     if (!agent || !sessionId) return
+    if (needsSession && sessionId !== resume) return reply.fail(SESSION_LOST)
     await setSessionMode(agent, sessionId, 'bypass')
     if (!isCurrent(devin)) return
 

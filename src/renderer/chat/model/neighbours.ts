@@ -88,6 +88,8 @@ export interface EnginePrompt {
   resume?: string | null
   /** Its lane needn't name the open document once more. */
   knowsOpenDoc?: boolean
+  /** The engine no longer has that session: the next prompt tells it everything. */
+  onSessionLost?(): void
   /** The engine has answered, in this session. */
   onAnswered?(sessionId: string): void
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { Bridge } from '../../../../bridge/page'
 import { createFakeMain } from '../../../../test/page/fakeMain'
+import { SESSION_LOST } from '../../../lib/chat/sharedTexts'
 import type { Message } from '../../../types'
 import { createChats } from '../model/createChats'
 import type { ChatHooks } from '../model/neighbours'
@@ -62,7 +63,7 @@ async function roomAtWork() {
     await over
     return turn
   }
-  return { talk, desktop, reopen: open }
+  return { main, chats, talk, desktop, reopen: open }
 }
 
 test('a session is told what is new, and nothing twice, also after a restart', async () => {
@@ -108,4 +109,15 @@ test('a session outlives a plan and another engine’s turn, and hears of both',
   expect(back.resume).toBe('s1')
   expect(back.message).toMatch(/User: Which beans\?\n\nAssistant: Runner beans\.\n.*\n\n---\n\nSow them$/s)
   expect(back.message.length).toBeLessThan(500)
+})
+
+test('after the engine has lost its session, the next one hears the chat', async () => {
+  const { main, chats, talk } = await roomAtWork()
+  await talk('Hello Ana', 'Hello!', 's1')
+  void chats.send('Thanks!', [], 'p', 't')
+  const lost = await vi.waitUntil(() => main.turns.find(({ message }) => message === 'Thanks!'))
+  lost.fail(SESSION_LOST)
+  const next = await vi.waitUntil(() => main.turns[main.turns.indexOf(lost) + 1])
+  expect(next.resume).toBeNull()
+  expect(next.message).toMatch(/User: Hello Ana\n\nAssistant: Hello!\n.*\n\n---\n\nThanks!$/s)
 })

@@ -41,6 +41,7 @@ export function createPromptWriter(
       text,
       resume: session?.id,
       knowsOpenDoc: session && !blocks.some(({ isWrittenByLane }) => isWrittenByLane),
+      onSessionLost: () => sessions.forget(threadId, backend),
       onAnswered(id) {
         if (!goesOn) return
         // An engine that has lost its session has begun another, which knows only this turn.

@@ -63,6 +63,11 @@ export function createSessionMemory(storage: SessionStorage) {
       return history.some(({ id }) => id === known?.lastMessageId) ? known : undefined
     },
 
+    forget(threadId: string, backend: Backend): void {
+      const sessions = read()
+      if (sessions.delete(keyOf(threadId, backend))) storage.write(KEY, JSON.stringify([...sessions]))
+    },
+
     note(threadId: string, backend: Backend, session: HeardSession): void {
       const sessions = read()
       const key = keyOf(threadId, backend)

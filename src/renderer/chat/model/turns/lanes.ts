@@ -24,6 +24,8 @@ export interface LaneTurn extends StreamCallbacks {
   planMode: boolean
   /** The engine's session that this turn goes on with. */
   resume?: string | null
+  /** It is told only what that session hasn't heard. */
+  needsSession?: boolean
   memberSlug?: string
   draftTarget?: string
   project?: Project
@@ -111,6 +113,7 @@ const common = ({
   message,
   userMessage,
   cwd,
+  needsSession,
   onEvent,
   onStart,
 }: Omit<LaneTurn, 'engine' | 'planMode'>) => ({
@@ -118,6 +121,7 @@ const common = ({
   message,
   userMessage,
   cwd,
+  ...(needsSession && { needsSession }),
   onEvent,
   onStart,
 })

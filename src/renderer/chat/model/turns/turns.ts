@@ -7,7 +7,7 @@ import type { Bridge } from '../../../../../bridge/page'
 import { sleep } from '../../../../lib/base/async/sleep'
 import { messageOf } from '../../../../lib/base/errors'
 import { withEntry, withMember, without, withoutMember } from '../../../../lib/base/records'
-import { STOPPED_BY_USER } from '../../../../lib/chat/sharedTexts'
+import { SESSION_LOST, STOPPED_BY_USER } from '../../../../lib/chat/sharedTexts'
 import type { Attachment, Message, Project, TarquenEvent } from '../../../../types'
 import { engineDisplayLabel } from '../../../engines/engineNames'
 import { type ChatState, type EngineDefaults, type SendOptions, withEngine, withMessages } from '../chatState'
@@ -142,12 +142,13 @@ export function createTurns(needs: TurnsNeeds) {
     const { projectId, threadId, options, engine, userText, request, context } = turn
     const planMode = isPlanMode(threadId) || (options.onlyReads === true && hasPlanMode(engine.backend))
     const openDocPath = await neighbours.openDocPath()
-    const prompt = await neighbours.promptFor({ ...turn, attachments, planMode, openDocPath })
-    turn.onAnswered = prompt.onAnswered
+    const writePrompt = () => neighbours.promptFor({ ...turn, attachments, planMode, openDocPath })
+    let prompt = await writePrompt()
     const project = needs.findProject(projectId)
     const giveUpAt = now() + BUSY_PATIENCE_MS
     for (;;) {
       let hasBegun = false
+      turn.onAnswered = prompt.onAnswered
       const ended = startLane(streams, {
         projectId,
         threadId,
@@ -161,6 +162,7 @@ export function createTurns(needs: TurnsNeeds) {
         cwd: project?.path,
         openDocPath: prompt.knowsOpenDoc ? undefined : openDocPath,
         resume: prompt.resume ?? state.getState().sessionByThread[threadId],
+        needsSession: Boolean(prompt.resume),
         memberSlug: context?.teamMember,
         draftTarget: options.draftTarget,
         planMode,
@@ -186,6 +188,12 @@ export function createTurns(needs: TurnsNeeds) {
           turn.reply.apply({ type: 'result', result: STOPPED_BY_USER })
         return
       } catch (error) {
+        if (prompt.resume && messageOf(error) === SESSION_LOST) {
+          prompt.onSessionLost?.()
+          state.setState(known => ({ sessionByThread: { ...known.sessionByThread, [threadId]: null } }))
+          prompt = await writePrompt()
+          continue
+        }
         if (hasBegun || !BUSY_ENGINE.test(String(error)) || now() > giveUpAt) throw error
       }
       await sleep(BUSY_PAUSE_MS)
