@@ -1,4 +1,4 @@
-import { readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -60,6 +60,18 @@ test('a document keeps one link through republishing, going private and being ta
   writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
   expect(await publish()).toEqual(second)
   expect(sentTokens()).toEqual([undefined, shareToken, shareToken])
+})
+
+test('a copy of a published document gets a page of its own, and a moved one keeps its page', async () => {
+  const { folder, sourcePath, publish, sentTokens } = await start()
+  const { shareToken } = await publish()
+  writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
+  const copy = join(folder, 'copy.md')
+  copyFileSync(sourcePath, copy)
+  expect(await publish({ sourcePath: copy })).toMatchObject({ mode: 'published' })
+  renameSync(sourcePath, join(folder, 'moved.md'))
+  expect(await publish({ sourcePath: join(folder, 'moved.md') })).toMatchObject({ shareToken })
+  expect(sentTokens()).toEqual([undefined, undefined, shareToken])
 })
 
 test.each([

@@ -18,6 +18,12 @@ export function createLinkFile(file: string, queueFileOperation: QueueFileOperat
     read: async (key: string): Promise<Fields> =>
       recordOf((await links.read().catch(() => undefined))?.[key]),
 
+    /** Whose records have this value. */
+    keysWith: async (field: string, value: unknown): Promise<string[]> =>
+      Object.entries((await links.read().catch(() => undefined)) ?? {})
+        .filter(([, link]) => recordOf(link)[field] === value)
+        .map(([key]) => key),
+
     /** Undefined removes the record. */
     change: (key: string, work: (link: Fields) => Fields | undefined) =>
       links.change(all => ({ ...all, [key]: work(recordOf(all[key])) })),

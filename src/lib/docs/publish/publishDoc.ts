@@ -6,6 +6,7 @@ import { accountOwner } from '../../backend/accountOwner'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import type { ApiJson } from '../../backend/apiJson'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
+import { realPathOf } from '../../base/files/fileProbes'
 import { type Fields, firstText, hasText, recordOf, textOf } from '../../base/json/fields'
 import type { LinkFile } from '../linkFile'
 import { checkRenderedHtml, documentName, signedOut } from '../renderedDocument'
@@ -83,9 +84,17 @@ export function createPublishDoc(needs: PublishNeeds) {
     return { ok: true, shareToken, url, analyticsUrl, requireAuth, mode: reused ? 'updated' : 'published' }
   }
 
-  const pageInFrontMatter = async (path: string): Promise<Fields> => ({
-    shareToken: path && readFrontMatterShareToken(await readDocument(path).catch(() => '')),
-  })
+  const tokenIn = async (path: string) =>
+    path && readFrontMatterShareToken(await readDocument(path).catch(() => ''))
+
+  /** A copy of a published document names the page of the other, which stays as it is. */
+  async function pageInFrontMatter(path: string): Promise<Fields> {
+    const shareToken = await tokenIn(path)
+    const file = shareToken && (await realPathOf(path))
+    for (const other of shareToken ? await links.keysWith('shareToken', shareToken) : [])
+      if ((await realPathOf(other)) !== file && (await tokenIn(other)) === shareToken) return {}
+    return { shareToken }
+  }
 
   /** The refusal to replace a text that was written on the web, unless the person has agreed to that. */
   async function changeOnTheWeb(request: PublishDocRequest, path: string, page: Fields, ask: AskPage) {
