@@ -162,6 +162,7 @@ test('what is pasted becomes what it is meant as', async () => {
     ['```\none‹›\n```', '\n\n# b', '<h1>b</h1>', '```\none\n\n# b\n```'],
     ['one‹›', 'b', '<b style="color: red">b</b>', 'one**b**'],
     ['one‹›', 'a\tb', '<table><tr><td>a<td>b</table>', 'onea b'],
+    ['', 'T\nx', '<b><h2>T</h2><ul><li><p>x</p></li></ul></b>', '## T\n\n- x'],
     [
       'a ‹one\n\nbetween\n\ntwo› b',
       'T x',

@@ -26,7 +26,8 @@ import { insertInline, makeLink } from './marks'
 import { insertPictureFile } from './pictures'
 import { breakLine } from './typing'
 
-const INLINE = 'span, a, strong, b, em, i, s, del, code'
+const MARK = 'span, strong, b, em, i, s, del, code'
+const INLINE = `${MARK}, a`
 const STRUCTURE = `${HEADING}, ul, ol, a`
 
 interface Paste {
@@ -129,7 +130,7 @@ const structuralHtml: Rule = ({ root, range, html, block, emptyBlock }) => {
     return
   const paragraphs = emptyBlock ? [] : paragraphsBetween(block, blockAt(root, range.endContainer))
   if (!paragraphs) return
-  const markdown = elementToMarkdown(element('div', withoutAttributes(html)))
+  const markdown = elementToMarkdown(element('div', withoutAttributes(withoutWrappers(html))))
   if (!markdown) return
   return () =>
     emptyBlock
@@ -181,6 +182,13 @@ function replaceInParagraphs(paragraphs: Element[], selected: Range, markdown: s
   first.after(place, ...tail)
   for (const paragraph of paragraphs.slice(keepsHead ? 1 : 0)) paragraph.remove()
   replaceBlockWithMarkdown(place, markdown)
+}
+
+/** Some programs copy whole blocks inside a mark, such as one "b" around a page. Read as text, they would be one line. */
+function withoutWrappers(html: HTMLElement): HTMLElement {
+  for (const mark of html.querySelectorAll(MARK))
+    if (mark.querySelector(`${HEADING}, ul, ol, p, div`)) mark.replaceWith(...mark.childNodes)
+  return html
 }
 
 /** The line breaks of HTML source are mere spaces; in markdown they would part blocks. */
