@@ -150,7 +150,7 @@ test.each(Object.entries(typing))('typing: %s', async (_, cases) => {
 })
 
 test('what is pasted becomes what it is meant as', async () => {
-  const { open, paste, type, draft, call } = await editorPage()
+  const { page, open, paste, type, draft, call } = await editorPage()
   const post = 'https://x.com/ann/status/1'
   const cases: [before: string, text: string, html: string | undefined, after: string][] = [
     ['', post, undefined, `>\n> [Post by @ann](${post})`],
@@ -180,7 +180,12 @@ test('what is pasted becomes what it is meant as', async () => {
   await open(`keep ‹one\n\n${blocks}\n\ntwo›\n\nlast`)
   await type('{Mod+x}')
   await call('select', null, 'last')
+  await page.evaluate(`{
+    const read = event => { window.forOthers = event.clipboardData.getData('text/html') }
+    addEventListener('paste', read, { once: true, capture: true })
+  }`)
   await type('{Mod+v}')
+  expect(await page.evaluate('forOthers')).toMatch(/^<p>one<\/p><div><table>.*<th>a<\/th>/)
   expect(await draft()).toBe(`keep\n\nlast\n\none\n\n${blocks}\n\ntwo`)
 
   await open('one‹›')

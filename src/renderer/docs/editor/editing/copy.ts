@@ -1,3 +1,4 @@
+import { drawMarkdown } from '../roundTrip/drawMarkdown'
 import { dropSource } from '../roundTrip/editWatch'
 import { elementToMarkdown } from '../roundTrip/elementToMarkdown'
 import type { Surface } from '../surface'
@@ -7,7 +8,14 @@ import { emptiedSelection, endOf, withoutCutBlocks } from './deletion'
 /** On the clipboard beside the plain text, when that came from an editor like this one. */
 export const MARKDOWN_TYPE = 'text/markdown'
 
-/** Several blocks travel as markdown: as HTML, tables and cards among them would not survive the way back. */
+/** What belongs to the editor, and not to a reader. */
+const HIDDEN = '[data-md-comment], [data-md-frontmatter]'
+const ATTRIBUTES = ['href', 'src', 'alt', 'align', 'start', 'type', 'checked']
+
+/**
+ * Several blocks travel as markdown: as HTML, tables and cards among them would not survive the way back. The HTML is for
+ * other programs.
+ */
 export function handleEditorCopy(event: ClipboardEvent, surface: Surface): void {
   const { root } = surface
   const range = rangeIn(root)
@@ -32,5 +40,14 @@ export function handleEditorCopy(event: ClipboardEvent, surface: Surface): void 
   const markdown = elementToMarkdown(scratch).replace(/^\n+|\n+#+ $/g, '')
   event.preventDefault()
   for (const type of ['text/plain', MARKDOWN_TYPE]) event.clipboardData.setData(type, markdown)
+  event.clipboardData.setData('text/html', htmlOf(markdown))
   if (event.type === 'cut') surface.edit(() => emptiedSelection(root))
+}
+
+function htmlOf(markdown: string): string {
+  const page = element('div', drawMarkdown(markdown))
+  for (const hidden of page.querySelectorAll(HIDDEN)) hidden.remove()
+  for (const each of page.querySelectorAll('*'))
+    for (const name of each.getAttributeNames()) if (!ATTRIBUTES.includes(name)) each.removeAttribute(name)
+  return page.innerHTML
 }
