@@ -103,7 +103,7 @@ test('a document is presented, published and printed, and a reply is summed up',
   // Markup that calls itself a dialog covers nothing.
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
 
-  backend.next('POST /api/apps/deck-share', { share_token: 'abc' }, {})
+  backend.next('POST /api/apps/deck-share', { share_token: 'abc' }, {}, {})
   await press('Share')
   await press('Publish')
   await told('live')
