@@ -50,6 +50,14 @@ test.each([
   expect(existsSync(team())).toBe(false)
 })
 
+test('a name in any script can be hired, once', async () => {
+  const { hire, slugs } = membersAtWork()
+  expect(await hire('Анна')).toMatchObject({ ok: true, member: { name: 'Анна' } })
+  expect(await hire('李')).toMatchObject({ ok: true })
+  expect(await hire('анна')).toMatchObject({ code: 'already_exists' })
+  expect(await slugs()).toHaveLength(2)
+})
+
 test('a hire that could not be written is told, and can be tried again without losing what the folder held', async () => {
   const { hire, write, team, slugs } = membersAtWork()
   write({ 'nuvro/team/ada/logs': 'in the way', 'nuvro/team/ada/lessons.md': 'Water early.' })

@@ -5,6 +5,7 @@ import { answerOrRefuse, refuse } from '../../base/answers'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { pathExistsAsync } from '../../base/files/fileProbes'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
+import { sha256 } from '../../base/sha256'
 import { dailyLogFile } from '../../docs/projectNotes/dailyLog'
 import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { inFileQueue, writeFileAtomic } from '../../projects/ownFiles'
@@ -103,7 +104,7 @@ export function createHiring({
     /** Rejects only when the team's folder is not to be trusted. */
     async create(root: string, wanted: Partial<ProjectMemberContract>): Promise<CreateProjectMemberResult> {
       const texts = compactContract(wanted)
-      const slug = normalizeMemberSlug(wanted.slug || texts.name)
+      const slug = normalizeMemberSlug(wanted.slug || texts.name) ?? slugInOtherScript(texts.name)
       if (!slug) return refuse('invalid member slug')
       const missing = REQUIRED.find(([field]) => !texts[field])
       if (missing) return refuse(missing[1])
@@ -127,3 +128,7 @@ export function createHiring({
     },
   }
 }
+
+/** Slugs know only Latin letters. Somebody called Анна gets one that no other name has. */
+const slugInOtherScript = (name: string): string | null =>
+  /\p{L}/u.test(name) ? `teammate-${sha256(name.toLowerCase()).slice(0, 8)}` : null
