@@ -1,7 +1,7 @@
-import { type FormEvent, useRef, useState } from 'react'
+import { type FormEvent, useState } from 'react'
+import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { SHORT_TEXT_MAX } from '../../../lib/feed/view/records'
 import { Button } from '../../ui'
-import { typedSince } from '../../ui/typedSince'
 import './talk.css'
 
 interface FeedReplyFormProps {
@@ -16,18 +16,18 @@ interface FeedReplyFormProps {
 /** One line, and "Send". */
 export function FeedReplyForm({ label, maxLength = SHORT_TEXT_MAX, onReply, onClose }: FeedReplyFormProps) {
   const [text, setText] = useState('')
-  const [state, setState] = useState<'idle' | 'sending' | 'invalid'>('idle')
-  const isSending = useRef(false)
+  const [isRefused, setIsRefused] = useState(false)
+  const [inTurn] = useState(() => createKeyedQueue())
 
+  /** The field is free for the next words at once, and gets back those that couldn't be sent. */
   async function send(event: FormEvent): Promise<void> {
     event.preventDefault()
-    if (!text.trim() || isSending.current) return
-    isSending.current = true
-    setState('sending')
-    const outcome = await onReply(text.trim())
-    isSending.current = false
-    setState(outcome ? 'idle' : 'invalid')
-    if (outcome) setText(now => typedSince(text, now))
+    const words = text.trim()
+    if (!words) return
+    setText('')
+    const outcome = await inTurn('', () => onReply(words))
+    setIsRefused(!outcome)
+    if (!outcome) setText(now => `${words} ${now}`.trim())
     if (outcome === true) onClose?.()
   }
 
@@ -40,7 +40,7 @@ export function FeedReplyForm({ label, maxLength = SHORT_TEXT_MAX, onReply, onCl
         maxLength={maxLength}
         placeholder={label}
         aria-label={label}
-        aria-invalid={state === 'invalid' || undefined}
+        aria-invalid={isRefused || undefined}
         onChange={event => setText(event.target.value)}
         onKeyDown={({ key, nativeEvent, currentTarget }) => {
           if (key !== 'Escape' || nativeEvent.isComposing) return
@@ -48,7 +48,7 @@ export function FeedReplyForm({ label, maxLength = SHORT_TEXT_MAX, onReply, onCl
           onClose?.()
         }}
       />
-      <Button type="submit" look="primary" size="small" disabled={state === 'sending' || !text.trim()}>
+      <Button type="submit" look="primary" size="small" disabled={!text.trim()}>
         Send
       </Button>
     </form>
