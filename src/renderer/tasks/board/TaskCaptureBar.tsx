@@ -5,7 +5,6 @@ import { oneLine } from '../../../lib/base/text/plainText'
 import { usePlace, useWorkbench } from '../../frame'
 import { Button, Menu, MenuChoice, MenuChoices, TextField } from '../../ui'
 import { isFocusFree } from '../../ui/isFocusFree'
-import { typedSince } from '../../ui/typedSince'
 import { useBoardSession, useBoardState } from './boardContext'
 
 /** Files a rough idea as a task. It stays mounted while hidden, so that a look at another mode loses no words. */
@@ -25,9 +24,13 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
   const projects = listed?.filter(({ path }) => path) ?? []
   const project = projects.find(({ id }) => id === (chosenId || activeId)) ?? projects[0]
 
-  // What was typed while it was saved is the next idea.
-  const onCreated = () => setText(now => typedSince(text, now))
-  const add = () => void board.createTaskFromCapture({ project, text, tag, onCreated })
+  /** The field is free for the next idea at once, and gets back one that couldn't be saved. */
+  function add(): void {
+    if (!project || !text.trim()) return
+    setText('')
+    const onFailed = () => setText(now => `${text} ${now}`.trim())
+    void board.createTaskFromCapture({ project, text, tag, onFailed })
+  }
   function onKeyDown({ key, shiftKey, nativeEvent }: KeyboardEvent): void {
     if (key === 'Enter' && !shiftKey && !nativeEvent.isComposing) add()
   }

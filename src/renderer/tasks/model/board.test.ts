@@ -172,3 +172,13 @@ test('a cleared lane is empty at once, and a task that could not be stopped come
   await expect.poll(() => items().map(({ key }) => key)).toEqual(['g:t9'])
   expect([outcome('g:t9'), state().error]).toEqual(['T9: clear failed', ''])
 })
+
+test('ideas that are typed faster than they are saved become a task each', async () => {
+  const createTask = vi.fn(ok)
+  const { board } = await boardOf([], { createTask })
+  const onFailed = vi.fn()
+  const file = (text: string) => board.createTaskFromCapture({ project: garden, text, tag: '', onFailed })
+  await Promise.all([file('Eggs'), file('Milk')])
+  expect(createTask.mock.calls.flat()).toMatchObject([{ title: 'Eggs' }, { title: 'Milk' }])
+  expect(onFailed).not.toHaveBeenCalled()
+})

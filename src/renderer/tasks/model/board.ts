@@ -1,6 +1,7 @@
 /** The tasks of all projects: reading them, accepting those that agents have certified, and filing a new one. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
+import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { messageOf } from '../../../lib/base/errors'
 import { numberOf } from '../../../lib/base/json/fields'
 import { oneLine } from '../../../lib/base/text/plainText'
@@ -37,6 +38,7 @@ export type TaskBoard = ReturnType<typeof createTaskBoard>
 export function createTaskBoard({ bridge, projects, policy, onProjectChanged, now }: BoardNeeds) {
   const state = createStore<BoardState>(() => EMPTY_BOARD)
   const attempts = { refresh: 0, approval: 0, create: 0 }
+  const createInTurn = createKeyedQueue()
   const dispatch = (event: BoardEvent) => state.setState(known => reduceBoard(known, event))
   const showError = (error: string) => dispatch({ type: 'errorChanged', error })
   const allPaths = () => state.getState().rows.map(({ project }) => project.path)
@@ -109,9 +111,12 @@ export function createTaskBoard({ bridge, projects, policy, onProjectChanged, no
     if (notice?.accepted) await refreshTaskBoard({ skipAutoAccept: true })
   }
 
-  async function createTaskFromCapture({ project, text, tag: typedTag, onCreated }: Capture): Promise<void> {
+  /** One after the other: a list is typed faster than it is saved. */
+  const createTaskFromCapture = (capture: Capture) => createInTurn('', () => createTask(capture))
+
+  async function createTask({ project, text, tag: typedTag, onFailed }: Capture): Promise<void> {
     const { title, note } = splitCapture(text)
-    if (!title || !project?.path || state.getState().creating) return
+    if (!title || !project?.path) return
     const projectId = project.id
     const tag = typedTag.trim() || undefined
     const attempt = ++attempts.create
@@ -133,13 +138,13 @@ export function createTaskBoard({ bridge, projects, policy, onProjectChanged, no
         tag: tag ?? null,
       })
       onProjectChanged(projectId)
-      onCreated()
       takeProjection(projectId, answer.projection)
       await refreshAfter(projectId, 'Task created')
     } catch (failure) {
       const otherwise = 'Could not create the task. Try again.'
       log('task_create_failed', { projectId, result: 'error', error: messageOf(failure, otherwise) })
       showError(toolErrorText(failure, otherwise))
+      onFailed()
     } finally {
       dispatch({ type: 'createFinished', attempt })
     }
@@ -171,7 +176,7 @@ interface Capture {
   project: TaskBoardRow['project'] | undefined
   text: string
   tag: string
-  onCreated: () => void
+  onFailed: () => void
 }
 
 /** What is too long for a title is kept whole as the task's first note. */
