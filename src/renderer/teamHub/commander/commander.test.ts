@@ -170,6 +170,18 @@ test('a line that a reload has cut off before its answer is told once, and sent 
   expect(said().slice(1)).toEqual(['where are we?', 'All quiet.'])
 })
 
+test('talk that comes while another line is answered waits for its turn', async () => {
+  const { say, reply, turn, main, last } = commanderAtWork()
+  const both = [say('where are we?'), say('and yesterday?')]
+  await turn(0)
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(main.turns).toHaveLength(1)
+  await reply(0, 'All quiet.')
+  await reply(1, 'Rain.')
+  await Promise.all(both)
+  expect(last()).toBe('Rain.')
+})
+
 test('talk is answered by the engine, and by the triage when that fails', async () => {
   const { say, reply, turn, last, delegateTask } = commanderAtWork()
   await Promise.all([say('where are we?'), reply(0, 'All quiet.')])

@@ -74,6 +74,8 @@ export function createCommander({
   const count = (id: string, by: number) => unanswered.setState(known => ({ [id]: (known[id] ?? 0) + by }))
   /** A line must see the task that the one before it made. */
   const inTurn = createKeyedQueue()
+  /** The engine takes one line of talk at a time, and each answer follows from the one before. */
+  const talkInTurn = createKeyedQueue()
 
   /** With what happened while this page wasn't there. */
   async function catchUp(project: Pick<Project, 'id' | 'path'>): Promise<void> {
@@ -131,7 +133,9 @@ export function createCommander({
     const saidBefore = log.messagesOf(project.id).slice(0, -1)
     const talk = await startWork(text, project, selection, asker)
     if (talk?.mode !== 'answer') return talk?.assistant
-    const answer = await askCommanderInline({ bridge, engines, log }, text, talk.triage, project)
+    const answer = await talkInTurn(project.id, () =>
+      askCommanderInline({ bridge, engines, log }, text, talk.triage, project),
+    )
     if (answer) return answer
     await startWork(text, project, selection, asker, saidBefore)
   }

@@ -15,6 +15,8 @@ import type { CommanderLog, CommanderProject } from './commanderLog'
 
 /** Nobody can stop this turn, so it must end by itself. */
 const PATIENCE_MS = 90_000
+/** Windows can't share a chat, and a turn that a reload cut off still runs in its own. */
+const THIS_PAGE = crypto.randomUUID()
 const NO_ENGINE = 'To talk it through I need Codex. Add it in Settings, under Computer.'
 
 export interface InlineAnswerNeeds {
@@ -56,7 +58,7 @@ export async function askCommanderInline(
       text,
     })
     await streams.streamCodexChat({
-      threadId: `team_commander_${id}`,
+      threadId: `team_commander_${id}_${THIS_PAGE}`,
       message,
       userMessage: text,
       cwd: path,
