@@ -25,7 +25,7 @@ export async function openHubSelection(ids: readonly string[], needs: SelectionN
   const run = model.runs.find(({ id }) => ids.includes(id))
   if (!run) return
   const { projectId } = run
-  const packet = model.goalPackets.find(({ runIds }) => runIds.some(id => ids.includes(id)))
+  const packet = model.goalPackets.find(({ runIds }) => runIds.includes(run.id))
   const seed = packet && buildTeamBriefingMessage(packet, actorLabel(model, packet.ownerActorId))
   const threadId = await roomOf(run, ids, needs)
   if (!threadId) return void chats.newThread(projectId, undefined, seed && [seed])
@@ -48,6 +48,7 @@ async function roomOf(run: TeamHubRun, ids: readonly string[], { chats, desks }:
     })
     return deskKey
   }
-  const taskId = taskIdOf(ids)
+  // A row may stand for several.
+  const taskId = taskIdOf([run.id, ...ids])
   return taskId && (await desks.ensureTaskThread(run.projectId, { taskId, taskTitle: run.title }))?.threadId
 }
