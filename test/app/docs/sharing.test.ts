@@ -29,7 +29,7 @@ bed: beans
 
 ---
 
-## The beds
+## The beds secretly
 
 | Bed | Minutes |
 | :-- | --: |
@@ -77,8 +77,9 @@ test('a document is presented, published and printed, and a reply is summed up',
   await page.keyboard.press('Control+p')
   await page.getByRole('option', { name: 'plan.md' }).click()
   await editor.getByRole('checkbox').first().click()
-  await editor.getByText('The beds', { exact: true }).click()
+  await editor.getByText('The beds secretly').click()
   await page.keyboard.press('End')
+  await page.keyboard.press('Control+Backspace')
 
   await press('Present this doc as a slide deck')
   const deck = page.getByRole('dialog', { name: 'plan.md' })
@@ -95,7 +96,7 @@ test('a document is presented, published and printed, and a reply is summed up',
     await deck.locator('.docs-slide :is(button, [contenteditable], [data-md-block="image"])').count(),
   ).toBe(0)
   await page.keyboard.press('Escape')
-  await page.keyboard.type(' today')
+  await page.keyboard.type('today')
   await editor.getByText('The beds today').waitFor()
 
   await press('Open as app')
@@ -132,6 +133,7 @@ test('a document is presented, published and printed, and a reply is summed up',
   const html = String(backend.requests.findLast(({ body }) => body.html)!.body.html)
   const body = html.slice(html.indexOf('<article'), html.indexOf('</article>'))
   expect(body).not.toMatch(/my eyes|share_token|contenteditable|<button|<svg|<iframe|evening light/)
+  expect(JSON.stringify(backend.requests)).not.toContain('secretly')
   expect(body.match(/ checked/g)).toHaveLength(2)
   expect(body.match(/src="data:image\/png/g)).toHaveLength(5)
   expect(body).toMatch(/>Scout<\/td><td[^>]*>Reading the sensors · 60%<\/td><td[^>]*>working<\/td><\/tr><tr>/)

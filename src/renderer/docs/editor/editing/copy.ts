@@ -1,6 +1,6 @@
 import { drawMarkdown } from '../roundTrip/drawMarkdown'
-import { dropSource } from '../roundTrip/editWatch'
 import { elementToMarkdown } from '../roundTrip/elementToMarkdown'
+import { dropSource } from '../roundTrip/sourceBefore'
 import type { Surface } from '../surface'
 import { element, isAtStart, lineAt, rangeIn } from './caret'
 import { emptiedSelection, endOf, withoutCutBlocks } from './deletion'

@@ -1,5 +1,6 @@
 import { splitTableRow, writeTableRow } from '../../../../lib/docs/markdown/tables'
 import { alignColumns } from '../roundTrip/drawMarkdown'
+import { forgetSource } from '../roundTrip/sourceBefore'
 import { caretToEnd, element, emptyParagraph, placeCaret } from './caret'
 
 type Cell = HTMLTableCellElement
@@ -71,8 +72,7 @@ export function removeTable(cell: Cell): void {
 function spliceDelimiters(cell: Cell, column: number, removed: number, ...added: string[]): void {
   const { dataset } = wrapperOf(cell)
   dataset.mdAlign = writeTableRow(splitTableRow(dataset.mdAlign!).toSpliced(column, removed, ...added))
-  for (const each of tableOf(cell).querySelectorAll('th, td'))
-    for (const name of ['data-md-raw', 'data-md-before']) each.removeAttribute(name)
+  for (const each of tableOf(cell).querySelectorAll<Cell>('th, td')) forgetSource(each)
 }
 
 const emptyCell = (name: 'th' | 'td') =>

@@ -3,6 +3,7 @@
  * what the page shows; one that is only moved keeps it.
  */
 import { isList } from './listMarkdown'
+import { dropSource } from './sourceBefore'
 
 export interface ConvertedBlock {
   text: string
@@ -66,13 +67,6 @@ export function withoutEdits(root: Node, show: () => void): void {
   } finally {
     editor?.flush(false)
   }
-}
-
-/** What it was before still tells how its lines begin and end. */
-export function dropSource(element: HTMLElement): void {
-  if (element.dataset.mdRaw) element.dataset.mdBefore = element.dataset.mdRaw
-  delete element.dataset.mdRaw
-  delete element.dataset.mdRendered
 }
 
 function markEdited(target: Node): void {

@@ -9,6 +9,7 @@ import { rewriteCell } from '../../../../lib/docs/markdown/tables'
 import { type BlockCache, type ConvertedBlock, currentCache } from './editWatch'
 import { getText, imageMarkdown, inlineLinesByBr, withPlainSpaces } from './inlineMarkdown'
 import { blanksOf, convertList, HARD_BREAK, joinLines, openingOf } from './listMarkdown'
+import { sourceBefore } from './sourceBefore'
 
 const BLOCK_TAG = /^(p|div|h[1-6]|ul|ol|pre|blockquote|hr)$/
 
@@ -42,8 +43,7 @@ function tableToMarkdown(wrapper: HTMLElement): string {
   const [header, ...rows] = Array.from(wrapper.querySelectorAll('tr'), row =>
     Array.from(row.cells, (cell, column) => {
       const empty = column === 0 ? `${/^\s*/.exec(delimiters)![0]}|   |` : '   |'
-      const { mdRaw, mdBefore = empty } = cell.dataset
-      return mdRaw ?? rewriteCell(mdBefore, column, getText(cell))
+      return cell.dataset.mdRaw ?? rewriteCell(sourceBefore(cell) || empty, column, getText(cell))
     }).join(''),
   )
   return [header, delimiters, ...rows].join('\n')
@@ -112,11 +112,11 @@ function convertNode(node: Node): string {
   const rendered = carried('rendered')
   if (source !== null && (rendered === null || rendered === node.textContent)) return source
 
-  const { mdBefore = '' } = node.dataset
+  const before = sourceBefore(node)
   if (/^h[1-6]$/.test(name)) return convertHeading(node)
   switch (name) {
     case 'blockquote':
-      return withSpacesOf(mdBefore, quoteLines(inlineLinesByBr(node).join('\n').split('\n')))
+      return withSpacesOf(before, quoteLines(inlineLinesByBr(node).join('\n').split('\n')))
     case 'hr':
       return '---'
     case 'pre':
@@ -128,7 +128,7 @@ function convertNode(node: Node): string {
     default: {
       const indent = openingOf(node) ?? ''
       const text = joinLines(inlineLinesByBr(node), indent).trim()
-      return text && withSpacesOf(mdBefore, indent + text)
+      return text && withSpacesOf(before, indent + text)
     }
   }
 }
@@ -163,24 +163,19 @@ function convertContainer(element: HTMLElement): string {
 
 /** One that was underlined stays so, unless its new words would read as something else. */
 function convertHeading(heading: HTMLElement): string {
-  const { localName: type, dataset } = heading
-  const { mdBefore = '' } = dataset
+  const type = heading.localName
+  const before = sourceBefore(heading)
   const text = getText(heading)
-  const underlined = [text, ...mdBefore.split('\n').slice(1)].join('\n')
+  const underlined = [text, ...before.split('\n').slice(1)].join('\n')
   const [block] = parseMarkdownBlocks(underlined)
   const isUnderlined = block!.type === type && block!.raw === underlined
-  return withSpacesOf(mdBefore, isUnderlined ? underlined : `${headingMarker(type)} ${text}`)
+  return withSpacesOf(before, isUnderlined ? underlined : `${headingMarker(type)} ${text}`)
 }
 
 function convertListing(listing: HTMLElement): string {
-  const {
-    mdLang: lang,
-    mdFence = DEFAULT_FENCE,
-    mdFenceIndent: fenceIndent = '',
-    mdBefore = '',
-  } = listing.dataset
+  const { mdLang: lang, mdFence = DEFAULT_FENCE, mdFenceIndent: fenceIndent = '' } = listing.dataset
   const shown = listingText(listing)
-  const [opening = '', ...body] = mdBefore.split('\n')
+  const [opening = '', ...body] = sourceBefore(listing).split('\n')
   const breaks = Math.min(finalBreaks(shown), finalBreaks(body.slice(0, -1).join('\n')))
   const text = withoutFinalBreaks(shown) + '\n'.repeat(breaks)
   if (isIndentedCode(opening) && !fenceRunOf(opening)) {

@@ -1,6 +1,7 @@
 /** A list as markdown: every item as it is written, and a new or moved one like its neighbours. */
 import { withSpacesOf } from '../../../../lib/docs/markdown/likeBefore'
 import { inlineLinesByBr } from './inlineMarkdown'
+import { sourceBefore } from './sourceBefore'
 
 /** Between two lines of one block. */
 export const HARD_BREAK = '  \n'
@@ -17,8 +18,9 @@ export const blanksOf = (node: Node): number | undefined =>
   node instanceof Element ? wholeNumber(node.getAttribute('data-md-blanks')) : undefined
 
 /** What stands before the words of an item, such as "  1. ", or of a paragraph, which may belong to an item above it. */
-export function openingOf({ localName, dataset }: HTMLElement): string | undefined {
-  const source = dataset.mdRaw ?? dataset.mdBefore ?? ''
+export function openingOf(block: HTMLElement): string | undefined {
+  const { localName, dataset } = block
+  const source = dataset.mdRaw ?? sourceBefore(block)
   if (localName === 'li') return /^\s*(?:[-*+]|\d+\.) +/.exec(source)?.[0]
   if (localName === 'p') return /^\s+/.exec(source)?.[0]
 }
@@ -85,8 +87,8 @@ function itemSource(item: HTMLElement, opening: string): string {
   const written = openingOf(item) ?? opening
   // An empty line would end the item.
   const words = () => joinLines(inlineLinesByBr(item).filter(Boolean), innerIndent(written))
-  const { mdRaw, mdBefore = '' } = item.dataset
-  const source = mdRaw ?? withSpacesOf(mdBefore, written + (box ? '[ ] ' : '') + words())
+  const source =
+    item.dataset.mdRaw ?? withSpacesOf(sourceBefore(item), written + (box ? '[ ] ' : '') + words())
   const placed = withOpening(source, written, opening)
   return box ? withBox(placed, box.checked) : placed
 }
