@@ -1,10 +1,8 @@
 /** Documents that the person shares with engines, with git and with other editors. */
-import { readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
+import { readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import { open } from 'node:fs/promises'
-import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { documentsAtWork } from '../../../test/support/documentsAtWork'
-import { WEEK_MS } from '../../lib/base/durations'
 
 type Disk = ReturnType<typeof documentsAtWork>
 
@@ -46,6 +44,15 @@ test.each<[string, string, string[], (disk: Disk) => unknown]>([
     },
   ],
   [
+    'was moved by another program, and has a successor',
+    'a.md',
+    [],
+    ({ at, write }) => {
+      renameSync(at('a.md'), at('b.md'))
+      write('a.md', '4')
+    },
+  ],
+  [
     'was deleted, and has a successor',
     'a.md',
     [],
@@ -59,20 +66,6 @@ test.each<[string, string, string[], (disk: Disk) => unknown]>([
   for (const text of ['2', '3']) await disk.tarquen.writeFile(disk.at('a.md'), text)
   await happens(disk)
   expect(await disk.history(name)).toEqual(texts)
-})
-
-test('a history that was taken over is removed after some weeks, and its versions stay with the document', async () => {
-  const disk = documentsAtWork({ 'a.md': '1' })
-  const histories = () => readdirSync(join(disk.data, 'markdown-versions')).filter(name => name !== 'paths')
-  await disk.tarquen.writeFile(disk.at('a.md'), '2')
-  const [first] = histories()
-  replace(disk, 'a.md', '3')
-  await disk.history('a.md')
-  expect(histories()).toContain(first)
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * WEEK_MS })
-  replace(disk, 'a.md', '4')
-  expect(await disk.history('a.md')).toEqual(['2', '1'])
-  expect(histories()).not.toContain(first)
 })
 
 test('a document in another encoding can be read, and neither its bytes nor its versions change', async () => {

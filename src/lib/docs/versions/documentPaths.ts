@@ -4,38 +4,28 @@
  * over the versions that its path had last.
  */
 import type { BigIntStats } from 'node:fs'
-import { rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
-import { WEEK_MS } from '../../base/durations'
+import { readdir, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { createFileQueue } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
 import { isRecord } from '../../base/json/json'
+import { isMarkdownPath } from '../markdownPath'
 import { historyNameOf, takeOverVersions } from './versionFolder'
 
-const UNUSED_KEPT_MS = 4 * WEEK_MS
-
-interface Known {
-  /** The history of each document, by its path. */
-  histories: Record<string, string>
-  /** Histories to which no path leads any more, and since when. */
-  unused: Record<string, number>
-}
+/** The history of each document, by its path. */
+type Histories = Record<string, string>
 
 export function createDocumentPaths(root: string) {
-  const file = createJsonFile<Known>({
+  const file = createJsonFile<{ histories: Histories }>({
     file: join(root, 'paths', 'histories.json'),
-    empty: { histories: {}, unused: {} },
-    valueIn: json =>
-      isRecord(json) && isRecord(json.histories) && isRecord(json.unused) ? (json as never) : undefined,
+    empty: { histories: {} },
+    valueIn: json => (isRecord(json) && isRecord(json.histories) ? (json as never) : undefined),
     queueFileOperation: createFileQueue().queueFileOperation,
   })
-  let latest: Known | undefined
+  let latest: { histories: Histories } | undefined
 
-  async function change(work: (histories: Known['histories']) => Promise<Known['histories']>): Promise<void> {
-    latest = await file.change(async known => {
-      const histories = await work(known.histories)
-      return { histories, unused: await sweep(root, known, new Set(Object.values(histories))) }
-    })
+  async function change(work: (histories: Histories) => Promise<Histories>): Promise<void> {
+    latest = await file.change(async ({ histories }) => ({ histories: await work(histories) }))
   }
 
   return {
@@ -68,26 +58,18 @@ export function createDocumentPaths(root: string) {
  * The path itself, or on a disk that ignores case another spelling of it. None when the file that was there has only moved
  * to another path, or is a neighbour with a similar name.
  */
-async function formerNameOf(path: string, histories: Known['histories']): Promise<string | undefined> {
+async function formerNameOf(path: string, histories: Histories): Promise<string | undefined> {
   const spelledAlike = (other: string) => other.normalize().toLowerCase() === path.normalize().toLowerCase()
   const former = path in histories ? path : Object.keys(histories).find(spelledAlike)
   if (!former) return undefined
-  for (const [other, history] of Object.entries(histories)) {
-    if (other === path || history !== histories[former]) continue
+  const history = histories[former]
+  const known = Object.keys(histories).filter(other => histories[other] === history)
+  // Another program may have moved it. A copy that is only kept in case isn't named like a document.
+  const beside = (await readdir(dirname(path)).catch(() => [])).filter(isMarkdownPath)
+  for (const other of [...known, ...beside.map(name => join(dirname(path), name))]) {
+    if (other === path) continue
     const found = await stat(other, { bigint: true }).catch(() => undefined)
     if (found && historyNameOf(found) === history) return undefined
   }
   return former
-}
-
-/** Removes what nothing has led to for weeks, and answers what is still to be kept. */
-async function sweep(root: string, { histories, unused }: Known, used: Set<string>) {
-  const kept: Known['unused'] = {}
-  for (const name of new Set([...Object.keys(unused), ...Object.values(histories)])) {
-    if (used.has(name)) continue
-    const since = unused[name] ?? Date.now()
-    if (Date.now() - since < UNUSED_KEPT_MS) kept[name] = since
-    else await rm(join(root, name), { recursive: true, force: true })
-  }
-  return kept
 }
