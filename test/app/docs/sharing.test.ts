@@ -104,6 +104,7 @@ test('a document is presented, published and printed, and a reply is summed up',
   // Markup that calls itself a dialog covers nothing.
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
 
+  // One for each of the three times that it is published.
   backend.next('POST /api/apps/deck-share', { share_token: 'abc' }, {}, {})
   await press('Share')
   await press('Publish')

@@ -36,7 +36,7 @@ test('the web copy replaces the text, and what was not saved yet is in the histo
 })
 
 test('publishing over the web copy waits for the person’s word', async () => {
-  const { publication } = await behindTheWeb()
+  const { publication, outcome } = await behindTheWeb()
   const { state, publish, replace } = publication
   await publish()
   expect(state.getState()).toMatchObject({
@@ -45,6 +45,10 @@ test('publishing over the web copy waits for the person’s word', async () => {
   })
   await replace()
   expect(state.getState()).toMatchObject({ changed: undefined, published: { requireAuth: false } })
+  expect(outcome()).toContain('updated')
+  const publishing = publish()
+  expect(outcome()).not.toContain('updated')
+  await publishing
 })
 
 test('typing while the web copy loads stops the pull', async () => {

@@ -49,6 +49,8 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
   ): Promise<void> {
     if (state.getState().working) return
     state.setState({ working })
+    // What the last one came to would read as its outcome.
+    session.state.setState({ notice: undefined })
     const message = await work().catch(() => '')
     state.setState({ working: undefined })
     if (message !== undefined) session.tell(message || failed, toldMs)
