@@ -84,6 +84,7 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
     if (!readOnly && withToken(session.latestText()) !== session.latestText()) session.edit(withToken)
     remember({ url, analyticsUrl, requireAuth: Boolean(answer.requireAuth) })
     state.setState({ serverNewer: false })
+    void copyLink()
     return answer.mode === 'updated' ? 'updated' : 'live'
   }
 
