@@ -7,13 +7,19 @@ import { DATA_FENCES, embedBlockToRawBlock } from './embedBlocks'
 import { normalizeExperience } from './normalizeExperience'
 import { readBlocks } from './readBlocks'
 
+/** Only the editor needs these, and they would use up most of what the reader takes of a long document. */
+const EDITOR_ATTRIBUTE = / data-md-[\w-]+="[^"]*"/g
+
 export const markdownToExperience = (markdown = ''): AppExperience | null =>
   normalizeExperience({ entry: markdownToRawBlocks(markdown) })
 
 export function markdownToRawBlocks(markdown: string): unknown[] {
   const blocks: unknown[] = []
   const prose: MarkdownBlock[] = []
-  const flush = () => prose.length > 0 && blocks.push(...readBlocks(blocksToHtml(prose.splice(0))).blocks)
+  const flush = () => {
+    const html = blocksToHtml(prose.splice(0)).replace(EDITOR_ATTRIBUTE, '')
+    blocks.push(...readBlocks(html).blocks)
+  }
   for (const block of parseMarkdownBlocks(markdown)) {
     const kind = block.type === 'code' ? (block.lang ?? '').toLowerCase() : ''
     if (DATA_FENCES.has(kind)) {
