@@ -5,9 +5,8 @@ import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { readLines } from '../../base/process/readLines'
 
+/** For a client that names none. Tools are called in the same way in all of them. */
 const PROTOCOL_VERSION = '2025-06-18'
-/** Tools are called in the same way in all of these. */
-const SPOKEN_VERSIONS: unknown[] = [PROTOCOL_VERSION, '2025-03-26', '2024-11-05']
 
 export interface ToolServer {
   name: string
@@ -57,8 +56,7 @@ async function answer(
 ): Promise<Fields> {
   switch (method) {
     case 'initialize': {
-      const wanted = params.protocolVersion
-      const protocolVersion = SPOKEN_VERSIONS.includes(wanted) ? wanted : PROTOCOL_VERSION
+      const protocolVersion = textOf(params.protocolVersion) || PROTOCOL_VERSION
       return {
         result: { protocolVersion, capabilities: { tools: {} }, serverInfo: { name, version: '1.0.0' } },
       }
