@@ -28,6 +28,8 @@ export interface JobSettingsNeeds {
 
 export function createJobSettings({ file, queueFileOperation, whoIsIn }: JobSettingsNeeds) {
   const stored = createJsonFile({ file, empty: OFF, valueIn, queueFileOperation })
+  /** A sign-in that can't be read counts as none, so that the switch still works. */
+  const personIn = () => whoIsIn().catch(() => '')
   let known: Saved | undefined
 
   async function read(): Promise<Saved> {
@@ -41,14 +43,14 @@ export function createJobSettings({ file, queueFileOperation, whoIsIn }: JobSett
 
   return {
     async isEnabled(): Promise<boolean> {
-      const [{ enabled, owner }, person] = await Promise.all([read(), whoIsIn()])
+      const [{ enabled, owner }, person] = await Promise.all([read(), personIn()])
       if (enabled && !owner && person)
         await change(saved => ({ ...saved, owner: saved.owner || person })).catch(() => {})
       return enabled && (!owner || !person || owner === person)
     },
 
     async setEnabled(enabled: boolean): Promise<void> {
-      const owner = await whoIsIn()
+      const owner = await personIn()
       await change(saved => ({ ...saved, enabled, owner }))
     },
 
