@@ -1,5 +1,5 @@
 /** The four ways to change a file. Each is decided in full before a byte is written. */
-import { appendFile, mkdir, stat, truncate, unlink } from 'node:fs/promises'
+import { appendFile, mkdir, readFile, stat, truncate, unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { ifMissing } from '../../../base/errors'
 import { replaceBytes } from '../../../base/files/changeText'
@@ -65,7 +65,10 @@ export async function changeFile(
     made = { before: textIn(bytes), ...(await decide(bytes)) }
     return made
   }
-  if (isMarkdownPath(file))
+  // In another encoding the person can only look at a document, so nothing of theirs can come between.
+  const isDocument =
+    isMarkdownPath(file) && utf8Text((await readFile(file).catch(ifMissing)) ?? Buffer.of()) !== undefined
+  if (isDocument)
     await changeMarkdown(
       file,
       async text => (await decideFor(text === undefined ? text : Buffer.from(text))).after,
