@@ -69,6 +69,8 @@ test('a document is found, edited, changed from outside, restored, renamed and t
   await press('Apply to document')
   await onDisk('watering.md').toMatch(/seven\. Twice\..*\[the long one\]/s)
 
+  // Before that, the text would be nowhere but here, and the document would stay open.
+  await page.getByText('Saved', { exact: true }).waitFor()
   rmSync(at('watering.md'))
   await page.getByText('This file was moved or deleted.').waitFor()
   await takeScreenshots(page, 'docs-missing')
