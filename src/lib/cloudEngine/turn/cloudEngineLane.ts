@@ -30,18 +30,20 @@ export function createCloudEngineLane(tools: TurnTools) {
     if (workDir === null) return reply.fail(UNAPPROVED_FOLDER)
 
     const prompt = sanitizeJsonText(start.message)
+    const said = start.userMessage ?? userIntentMessage(prompt)
     const asked: AskedTurn = {
       start,
       reply,
       prompt,
       workDir,
       startedAt: Date.now(),
-      intent: typedWords(start.userMessage ?? userIntentMessage(prompt)),
+      intent: typedWords(said),
       model: start.model || DEFAULT_MODEL,
       conversationKey: start.conversationId || reply.threadId,
       workDirExists: await isDirectoryAsync(workDir),
     }
-    if (start.useTools && asked.workDirExists && isFileInventoryPrompt(asked.intent))
+    // By all they said: a name in quotes asks for that file, and not for a list.
+    if (start.useTools && asked.workDirExists && isFileInventoryPrompt(said))
       return answerWithInventory(asked, tools)
 
     const turn = await prepareTurn(asked, tools)

@@ -120,7 +120,7 @@ test('an open document that cannot be sent is explained to the model', async () 
     expect((await ask('hello', { openDocPath, useTools: false }).body()).message).toContain(told)
 })
 
-test('which files there are is answered without the backend', async () => {
+test('which files there are is answered without the backend, what is in one of them is not', async () => {
   const { ask, backend, write } = await cloudEngineAtWork()
   write('README.md', '')
   const turn = ask('Context\n\n---\n\nwhat files do we have?')
@@ -131,6 +131,7 @@ test('which files there are is answered without the backend', async () => {
     'end',
   ])
   expect(backend.requests).toEqual([])
+  expect(await ask('Show me the file "README.md"').body()).toHaveProperty('message')
 })
 
 test('a folder that is not approved, or has gone, starts nothing', async () => {
