@@ -48,7 +48,7 @@ export async function desktopToolsAtWork(
       ...{ home, env, settings: readSettings({}), appFolder: home },
       ...{ findNodeBinaryAsync, folderTrust: trustedFolder },
     }),
-    recordCheckpointSnapshot: checkpoints.recordCheckpointSnapshot,
+    checkpoints,
     changeMarkdown: store.changeMarkdown,
     postNuvro2BackgroundResult: async ({ text }) => landed.push(text) > 0,
     runNuvro2DispatchScout: () => Promise.reject(new Error('No scout here.')),

@@ -17,7 +17,7 @@ export function assembleDesktopTools(areas: Areas): DesktopTools {
     gitEnv: areas.security.folderTrust.gitEnv,
     apiJson: backend.apiJson,
     nuvroCli: areas.productCli.nuvroCli,
-    recordCheckpointSnapshot: areas.qv.checkpoints.recordCheckpointSnapshot,
+    checkpoints: areas.qv.checkpoints,
     changeMarkdown: areas.docs.store.changeMarkdown,
     runNuvro2DispatchScout: cloudEngine.runNuvro2DispatchScout,
     postNuvro2BackgroundResult: cloudEngine.postNuvro2BackgroundResult,

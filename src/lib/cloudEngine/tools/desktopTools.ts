@@ -13,7 +13,7 @@ import { createRipgrep, type RipgrepRunnerNeeds } from './workspace/ripgrep'
 
 export type DesktopToolsNeeds = { home: string } & RipgrepRunnerNeeds &
   Pick<WorkspaceShellNeeds, 'machine' | 'gitEnv'> &
-  Pick<LocalFileOpNeeds, 'recordCheckpointSnapshot' | 'changeMarkdown'> &
+  Pick<LocalFileOpNeeds, 'checkpoints' | 'changeMarkdown'> &
   Pick<LocalNuvroCliOpNeeds, 'nuvroCli'> &
   Pick<BackgroundJobsNeeds, 'postNuvro2BackgroundResult'> &
   Omit<ToolRelayNeeds, 'localFileOp' | 'localNuvroCliOp' | 'startInBackground'>
@@ -22,7 +22,7 @@ export type DesktopTools = ReturnType<typeof createDesktopTools>
 
 export function createDesktopTools(needs: DesktopToolsNeeds) {
   const { home, env, machine, agentPathEnv, gitEnv, logTelemetry, nuvroCli } = needs
-  const { recordCheckpointSnapshot, changeMarkdown, postNuvro2BackgroundResult } = needs
+  const { checkpoints, changeMarkdown, postNuvro2BackgroundResult } = needs
 
   const { runCommand, endCommands } = createCommandRunner()
   const { runGit } = createGit(agentPathEnv)
@@ -38,7 +38,7 @@ export function createDesktopTools(needs: DesktopToolsNeeds) {
         runRipgrep,
         shell,
         changeGate,
-        recordCheckpointSnapshot,
+        checkpoints,
         changeMarkdown,
       }),
       localNuvroCliOp: createLocalNuvroCliOp({ nuvroCli, agentPathEnv, runCommand }),

@@ -3,11 +3,12 @@
  * either undoes the other's.
  */
 import { createHash, randomBytes } from 'node:crypto'
-import { mkdir, readdir, rm } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
 import type { Outcome } from '../../../types'
 import { refuse } from '../../base/answers'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
+import { ignoreFailure } from '../../base/async/outcomes'
 import { DAY_MS } from '../../base/durations'
 import { ifMissing } from '../../base/errors'
 import { readJsonFields } from '../../base/files/fileProbes'
@@ -130,6 +131,15 @@ export function createCheckpoints(
       if (turn) await inTurn(turn.sessionId, () => snapshot(turn, root, relPath, change))
     },
 
+    /** For a command of the turn: what it makes of the turn's files, such as a formatter does, is undone with the rest. */
+    async aroundCommand<T>(turn: TurnCheckpoint | null, root: string, run: () => Promise<T>): Promise<T> {
+      if (!turn) return run()
+      const own = await filesAsLeft(turn, root)
+      const result = await run()
+      await ignoreFailure(() => inTurn(turn.sessionId, () => noteCommand(turn, root, own)))
+      return result
+    },
+
     /** The newest whose id begins so. It is used up, unless a file could not be brought back or has been changed since. */
     restoreCliCheckpoint: (sessionId: string, { checkpointId = '' } = {}) =>
       inTurn(sanitizeKey(sessionId), () => restore(sessionId, checkpointId)),
@@ -149,7 +159,7 @@ async function snapshot(
   const known = turn.files.get(relPath)
   if (known) {
     // Where somebody else has written since the turn's last change, the older digest stays: an undo would lose their words.
-    if (before && known.left === sha256(before)) await enter(turn, root, { ...known, left })
+    if (!before || known.left === sha256(before)) await enter(turn, root, { ...known, left })
     return
   }
   if (turn.files.size === 0) await removeOld(dirname(turn.dir), { olderThanMs: KEPT_MS })
@@ -162,6 +172,25 @@ async function snapshot(
     snapshotName: before ? name : null,
     left,
   })
+}
+
+const digestOf = (root: string, { relPath }: SavedFile): Promise<string | undefined> =>
+  readFile(resolve(root, relPath)).then(sha256, () => undefined)
+
+/** Those in which nobody else has written since the turn's last change. */
+async function filesAsLeft(turn: TurnCheckpoint, root: string): Promise<SavedFile[]> {
+  const files = [...turn.files.values()]
+  const digests = await Promise.all(files.map(file => digestOf(root, file)))
+  return files.filter(({ left }, index) => (digests[index] ?? left) === left)
+}
+
+async function noteCommand(turn: TurnCheckpoint, root: string, own: SavedFile[]): Promise<void> {
+  for (const file of own) {
+    const left = await digestOf(root, file)
+    // A tool that has changed it meanwhile has noted that itself.
+    const isLatest = turn.files.get(file.relPath) === file
+    if (isLatest && left && left !== file.left) await enter(turn, root, { ...file, left })
+  }
 }
 
 async function enter(turn: TurnCheckpoint, root: string, file: SavedFile): Promise<void> {

@@ -175,6 +175,17 @@ test('an undo leaves alone what the person has written since, and a turn that th
   expect([read('plan.md'), existsSync(join(workDir, 'new.md'))]).toEqual(['plan\n', false])
 })
 
+test('what the turn does in its shell is undone with the rest', async () => {
+  const { checkpoints, fileOp, read } = await desktopToolsAtWork({ 'a.ts': 'a', 'b.ts': 'b' })
+  await fileOp({ type: 'write', path: 'a.ts', content: 'A' })
+  await fileOp({ type: 'write', path: 'b.ts', content: 'B' })
+  await fileOp({ type: 'bash', command: 'echo ";" >> a.ts; rm b.ts' })
+  await fileOp({ type: 'append', path: 'a.ts', content: '// Formatted' })
+  await fileOp({ type: 'write', path: 'b.ts', content: 'B again' })
+  expect(await checkpoints.restoreCliCheckpoint('t1')).toMatchObject({ ok: true })
+  expect(['a.ts', 'b.ts'].map(read)).toEqual(['a', 'b'])
+})
+
 test('what the person saves in a document while it is edited stays', async () => {
   const { fileOp, read, store, workDir } = await desktopToolsAtWork({ 'plan.md': 'Plan: \n' })
   const rounds = Array.from({ length: 12 }, (_, round) => `person ${round}\n`)

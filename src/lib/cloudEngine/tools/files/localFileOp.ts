@@ -30,7 +30,7 @@ export interface LocalFileOpNeeds {
   runRipgrep: RunRipgrep
   shell: Pick<WorkspaceShell, 'bash'>
   changeGate: ChangeGate
-  recordCheckpointSnapshot: Checkpoints['recordCheckpointSnapshot']
+  checkpoints: Pick<Checkpoints, 'recordCheckpointSnapshot' | 'aroundCommand'>
   changeMarkdown: MarkdownStore['changeMarkdown']
 }
 
@@ -43,7 +43,7 @@ export function createLocalFileOp({
   runRipgrep,
   shell,
   changeGate,
-  recordCheckpointSnapshot,
+  checkpoints,
   changeMarkdown,
 }: LocalFileOpNeeds) {
   const discoverExcludedRepos = createRepoDiscovery()
@@ -65,7 +65,8 @@ export function createLocalFileOp({
         file,
         async bytes => {
           const change: Change = CHANGES[type](bytes, args, path)
-          await recordCheckpointSnapshot(options.checkpoint ?? null, root, name, { before: bytes, ...change })
+          const snapshot = { before: bytes, ...change }
+          await checkpoints.recordCheckpointSnapshot(options.checkpoint ?? null, root, name, snapshot)
           return change
         },
         changeMarkdown,
@@ -82,7 +83,10 @@ export function createLocalFileOp({
       throw new Error(
         `unsupported op: ${type || '(missing)'}. Supported types: ${LOCAL_FILE_OP_TYPES.join(', ')}`,
       )
-    if (type === 'bash') return shell.bash(args, { ...options, workDir: root })
+    if (type === 'bash')
+      return checkpoints.aroundCommand(options.checkpoint ?? null, root, () =>
+        shell.bash(args, { ...options, workDir: root }),
+      )
 
     const path = textArgument(args.path)
     const target = safeWorkspacePath(root, path, {
