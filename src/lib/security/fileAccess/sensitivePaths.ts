@@ -30,13 +30,9 @@ const PRIVATE_FOLDERS = new Set([
   '.clinerules',
   '.kilocode',
   '.nuvro',
-  // Editors and git run what is in these.
-  '.vscode',
-  '.idea',
-  '.zed',
-  '.devcontainer',
-  '.husky',
 ])
+
+const RUN_FOLDERS = ['.vscode', '.idea', '.zed', '.devcontainer', '.husky']
 
 const SECRET_FILES = [
   'auth.json',
@@ -129,6 +125,9 @@ export function isSecretPath(path: string): boolean {
     (SECRET.test(name) && !CODE_OR_DOCUMENT.test(name))
   )
 }
+
+/** Whether an editor or git may run what is written there: a page may only read it. */
+export const isRunFromPath = (path: string): boolean => partsOf(path).some(part => RUN_FOLDERS.includes(part))
 
 function isPrivate(parts: string[]): boolean {
   const name = parts.at(-1)!
