@@ -11,6 +11,7 @@ test.each<[string, (string | StreamEvent)[], string]>([
   ['equal lines from the start', [ROW, ROW, ROW], ROW.repeat(3)],
   ['the whole answer again', ['First. ', ANSWER, `First. ${ANSWER}`], `First. ${ANSWER}`],
   ['the whole answer and more', [ANSWER, `${ANSWER}More.`], `${ANSWER}More.`],
+  ['the end of the answer and more', ['First. ', ANSWER, `${ANSWER}More.`], `First. ${ANSWER}More.`],
   ['the same text after a tool', [ANSWER, tool, ANSWER], `${ANSWER}|${ANSWER}`],
   [
     'the same text in another block',
