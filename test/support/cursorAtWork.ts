@@ -69,6 +69,7 @@ export async function cursorAtWork(settings: NodeJS.ProcessEnv = {}, Agent?: Cur
     meters: createCreditMeters({ ...account, ...client, logTelemetry }),
     receipts: { normalizeTurnReceipt: (_, meta) => ({ ...meta }) as never },
     chatFolder: createChatFolder({ ...account, isAuthorizedChatCwdAsync: async path => path === project }),
+    isTrusted: trustedFolder.isTrusted,
     neighbours: {
       google: {
         googleContextForSender: async () => ({ ok: true }),

@@ -1,2 +1,6 @@
 /** What the parts that start programs ask of a folder, for one that the person trusts. */
-export const trustedFolder = { mayStartTeam: async () => true, gitEnv: async () => ({}) }
+export const trustedFolder = {
+  isTrusted: async () => true,
+  mayStartTeam: async () => true,
+  gitEnv: async () => ({}),
+}

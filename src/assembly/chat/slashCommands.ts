@@ -4,7 +4,7 @@ import type { Areas } from '..'
 export function assembleSlashCommands({ account, launch, security, skills }: Areas): void {
   slashCommandsFeature({
     bridge: security.bridge,
-    homeDir: launch.home,
+    places: { homeDir: launch.home, isTrusted: security.folderTrust.isTrusted },
     skills,
     offersFixes: async () =>
       Boolean((await account.getConfigPayloadAsync({ includeCli: false })).internalBuild),

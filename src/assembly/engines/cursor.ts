@@ -34,6 +34,7 @@ export function assembleCursor(areas: Areas): void {
     meters: cloudEngine.meters,
     receipts: threads.receipts,
     chatFolder: engines.chatFolder,
+    isTrusted: security.folderTrust.isTrusted,
     neighbours: cursorSlots(areas),
   })
   cursorFeature({ bridge: security.bridge, cursor, addLane: chat.addLane })

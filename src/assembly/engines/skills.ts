@@ -3,6 +3,7 @@ import { discoverCursorLocalSkillManifests } from '../../lib/engines/skills/skil
 import { createSlashSkillCatalog, type SlashSkillCatalog } from '../../lib/engines/skills/slashSkillCatalog'
 import type { Areas } from '..'
 
-export function assembleSkills({ launch: { home, env } }: Areas): SlashSkillCatalog {
-  return createSlashSkillCatalog(folder => discoverCursorLocalSkillManifests({ home, env }, folder))
+export function assembleSkills({ launch: { home, env }, security }: Areas): SlashSkillCatalog {
+  const places = { home, env, isTrusted: security.folderTrust.isTrusted }
+  return createSlashSkillCatalog(folder => discoverCursorLocalSkillManifests(places, folder))
 }

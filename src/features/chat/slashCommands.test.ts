@@ -5,7 +5,7 @@ import { fakeBridge } from '../../../test/support/fakeIpc'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { slashCommandsFeature } from './slashCommands'
 
-test('the goal comes before skills, skills before commands, and the person’s own before a project’s', async () => {
+test('the goal comes before skills, skills before commands, and a trusted project’s before the person’s own', async () => {
   const [homeDir, project] = [temporaryFolder(), temporaryFolder()]
   const files = {
     [`${homeDir}/.nuvro/commands/review.md`]: 'Mine',
@@ -20,9 +20,10 @@ test('the goal comes before skills, skills before commands, and the person’s o
     writeFileSync(file, text)
   }
   const { bridge, tarquen } = fakeBridge()
+  let isTrusted = true
   slashCommandsFeature({
     bridge,
-    homeDir,
+    places: { homeDir, isTrusted: async () => isTrusted },
     skills: {
       list: async () => [{ name: 'prune', description: '"Cut\n back"' }],
       read: async (_, name) =>
@@ -34,8 +35,10 @@ test('the goal comes before skills, skills before commands, and the person’s o
     ['goal', 'Start a goal with the selected local engine'],
     ['prune', 'Cut back'],
     ['git:commit', 'Commit all'],
-    ['review', 'Mine'],
+    ['review', 'Ship it'],
   ])
+  expect(await tarquen.readSlashSkill(project, '/Review')).toMatchObject({ found: true, content: 'Ours' })
+  isTrusted = false
   expect(await tarquen.readSlashSkill(project, '/Review')).toMatchObject({ found: true, content: 'Mine' })
   expect(await tarquen.readSlashSkill(project, 'other')).toEqual({ ok: true, found: false })
   expect(await tarquen.readSlashSkill(project, 'prune')).toMatchObject({ ok: false })

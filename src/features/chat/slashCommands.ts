@@ -2,7 +2,11 @@
 import type { MainBridge } from '../../../bridge/main'
 import { refuse } from '../../lib/base/answers'
 import { lineStart } from '../../lib/base/text/plainText'
-import { listCustomSlashCommands, readCustomSlashCommand } from '../../lib/chat/commands/customCommands'
+import {
+  type CommandPlaces,
+  listCustomSlashCommands,
+  readCustomSlashCommand,
+} from '../../lib/chat/commands/customCommands'
 import type { SlashSkills } from '../../lib/chat/commands/neighbours'
 import { resolveProjectDirectoryAsync } from '../../lib/projects/projectPaths'
 
@@ -11,20 +15,17 @@ const FIX = { name: 'fix', description: 'Have a problem fixed, reviewed and merg
 
 export interface SlashCommandsNeeds {
   bridge: MainBridge
-  homeDir: string
+  places: CommandPlaces
   skills: SlashSkills
   offersFixes?: () => Promise<boolean>
 }
 
-export function slashCommandsFeature({ bridge, homeDir, skills, offersFixes }: SlashCommandsNeeds): void {
+export function slashCommandsFeature({ bridge, places, skills, offersFixes }: SlashCommandsNeeds): void {
   bridge.handle('listSlashCommands', async ({ projectPath, refresh }) => {
     const folder = await resolveProjectDirectoryAsync(projectPath)
     if (!folder) return { ...refuse('Select a project to load its skills.'), commands: [] }
     try {
-      const lists = await Promise.all([
-        skills.list(folder, refresh),
-        listCustomSlashCommands(folder, { homeDir }),
-      ])
+      const lists = await Promise.all([skills.list(folder, refresh), listCustomSlashCommands(folder, places)])
       const commands = [GOAL, ...((await offersFixes?.()) ? [FIX] : []), ...lists.flat()]
         .filter(({ name }, at, all) => name && all.findIndex(other => other.name === name) === at)
         .map(({ name, description }) => ({ name, description: capSlashCommandDescription(description) }))
@@ -40,7 +41,7 @@ export function slashCommandsFeature({ bridge, homeDir, skills, offersFixes }: S
     try {
       const skill = await skills.read(folder, name)
       if (skill.found) return skill
-      const command = await readCustomSlashCommand(folder, name, { homeDir })
+      const command = await readCustomSlashCommand(folder, name, places)
       if (!command) return { ok: true, found: false }
       const { description, template: content, file: path } = command
       return { ok: true, found: true, name: command.name, description, content, path }

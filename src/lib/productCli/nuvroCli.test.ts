@@ -167,6 +167,7 @@ test('readiness is looked at once, and once more after an installation', async (
 test('in a folder that isn’t trusted the tool starts no engine, and its git runs nothing of the folder’s', async () => {
   const folder = temporaryFolder()
   const { tool, nuvroCli } = nuvroCliAtWork(folder, {
+    ...trustedFolder,
     mayStartTeam: async () => false,
     gitEnv: async () => ({ GIT_CONFIG_COUNT: '1' }),
   })

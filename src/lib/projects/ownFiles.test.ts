@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFil
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
+import { trustedFolder } from '../../../test/support/trustedFolder'
 import { createFileQueue } from '../base/files/fileQueue'
 import { listCustomSlashCommands } from '../chat/commands/customCommands'
 import { buildLocalContextPack } from '../chat/contextPack/contextPack'
@@ -121,13 +122,13 @@ test.each<[who: string, file: string, text: string, read: (root: string) => unkn
     'the skills',
     'nuvro/skills/dig/SKILL.md',
     markdown,
-    root => discoverCursorLocalSkillManifests({ home, env: {} }, root),
+    root => discoverCursorLocalSkillManifests({ home, env: {}, ...trustedFolder }, root),
   ],
   [
     'the slash commands',
     '.claude/commands/dig.md',
     markdown,
-    root => listCustomSlashCommands(root, { homeDir: home }),
+    root => listCustomSlashCommands(root, { homeDir: home, ...trustedFolder }),
   ],
   [
     'the decisions',

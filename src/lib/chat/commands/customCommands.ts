@@ -1,4 +1,7 @@
-/** Slash commands written as markdown files. The person's own replace a project's: others may have written those. */
+/**
+ * Slash commands written as markdown files. A project's replace those of the same name for all, unless others may have
+ * written them.
+ */
 import { readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { readTextOrEmpty } from '../../base/files/fileProbes'
@@ -6,6 +9,7 @@ import { readsOutside } from '../../base/files/outside'
 import { sortedBy } from '../../base/lists'
 import { readFrontMatter } from '../../base/text/frontMatter'
 import { settingsFolders } from '../../engines/qv/settingsFolders'
+import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 
 export interface CustomCommand {
   name: string
@@ -15,10 +19,16 @@ export interface CustomCommand {
   file: string
 }
 
-export async function listCustomSlashCommands(cwd: string, { homeDir }: { homeDir: string }) {
+export interface CommandPlaces {
+  homeDir: string
+  isTrusted: FolderTrust['isTrusted']
+}
+
+export async function listCustomSlashCommands(cwd: string, { homeDir, isTrusted }: CommandPlaces) {
   const byName = new Map<string, CustomCommand>()
   const folders = await settingsFolders(cwd, homeDir)
-  for (const { folder, source } of sortedBy(folders, ({ source }) => Number(source.startsWith('user:')))) {
+  const strongest = (await isTrusted(cwd)) ? 'project:' : 'user:'
+  for (const { folder, source } of sortedBy(folders, ({ source }) => Number(source.startsWith(strongest)))) {
     const commands = join(folder, 'commands')
     // The person's own may lie anywhere.
     if (source.startsWith('project') && (await readsOutside(commands, dirname(folder)))) continue
@@ -27,7 +37,7 @@ export async function listCustomSlashCommands(cwd: string, { homeDir }: { homeDi
   return [...byName.values()].sort(byTheirName)
 }
 
-export async function readCustomSlashCommand(cwd: string, name: string, places: { homeDir: string }) {
+export async function readCustomSlashCommand(cwd: string, name: string, places: CommandPlaces) {
   const asked = name.replace(/^\//, '').trim().toLowerCase()
   return (await listCustomSlashCommands(cwd, places)).find(command => command.name === asked) ?? null
 }

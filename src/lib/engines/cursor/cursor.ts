@@ -6,6 +6,7 @@ import type { BackendClient } from '../../backend/backendClient'
 import type { Chat } from '../../chat/chat'
 import type { CreditMeters } from '../../cloudEngine/credits/creditMeters'
 import type { NuvroCli } from '../../productCli/nuvroCli'
+import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { TurnReceipts } from '../../threads/turnReceipts'
 import type { ChatFolder } from '../chatFolder'
@@ -34,6 +35,7 @@ export interface CursorNeeds {
   meters: Pick<CreditMeters, 'completeCursorCreditMeter'>
   receipts: Pick<TurnReceipts, 'normalizeTurnReceipt'>
   chatFolder: ChatFolder
+  isTrusted: FolderTrust['isTrusted']
   neighbours: CursorNeighbours
   now?: () => number
 }

@@ -4,6 +4,7 @@ import { delimiter, join, resolve } from 'node:path'
 import { pathExistsAsync } from '../../base/files/fileProbes'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { projectsHolding } from '../../projects/ownFolders'
+import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 
 const MANIFEST = 'SKILL.md'
 
@@ -14,17 +15,22 @@ const SKIPPED = ['node_modules', '.git']
 export interface SkillPlaces {
   home: string
   env: NodeJS.ProcessEnv
+  isTrusted: FolderTrust['isTrusted']
 }
 
-/** Of two skills with one name, the one under the earlier root counts. */
-export async function cursorSkillRoots({ home, env }: SkillPlaces, workDir?: string): Promise<string[]> {
+/**
+ * Of two skills with one name, the one under the earlier root counts: the project's, unless others may have made the folder
+ * and put it in the place of the person's.
+ */
+export async function cursorSkillRoots(
+  { home, env, isTrusted }: SkillPlaces,
+  workDir?: string,
+): Promise<string[]> {
   const named = (env.CURSOR_NUVRO_SKILL_ROOTS ?? '').split(delimiter).flatMap(root => root.trim() || [])
   if (named.length > 0) return named
-  const usual = [
-    ...['.nuvro/skills', '.codex/skills', '.codex/plugins/cache'].map(folder => join(home, folder)),
-    // Last: a folder that others have made must not put its own skill in the place of the person's.
-    ...(workDir ? [resolve(workDir, 'nuvro/skills')] : []),
-  ]
+  const own = ['.nuvro/skills', '.codex/skills', '.codex/plugins/cache'].map(folder => join(home, folder))
+  const theirs = workDir ? [resolve(workDir, 'nuvro/skills')] : []
+  const usual = workDir && (await isTrusted(workDir)) ? [...theirs, ...own] : [...own, ...theirs]
   const exists = await Promise.all(usual.map(pathExistsAsync))
   return usual.filter((_, index) => exists[index])
 }

@@ -2,6 +2,7 @@ import { symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { trustedFolder } from '../../../../test/support/trustedFolder'
 import { writeSkill } from '../../../../test/support/writeSkill'
 import { walkSkillManifestFiles } from './skillFiles'
 import { skillFrontmatter } from './skillFrontmatter'
@@ -36,18 +37,21 @@ test.each([
   expect(await skillFrontmatter(writeSkill(temporaryFolder(), text))).toEqual({ name, description })
 })
 
-test("the person's own skill comes before a project's of the same name", async () => {
+test("a project's skill comes before the person's of the same name, unless others may have made it", async () => {
   const [home, project] = [temporaryFolder(), temporaryFolder()]
-  const path = writeSkill(join(home, '.nuvro/skills/tidy'))
-  const other = writeSkill(join(project, 'nuvro/skills/tidy'), 'name: Sweep\ndescription: Tidies up')
+  const places = { home, env: {}, ...trustedFolder }
+  const path = writeSkill(join(project, 'nuvro/skills/tidy'))
+  const other = writeSkill(join(home, '.nuvro/skills/tidy'), 'name: Sweep\ndescription: Tidies up')
   writeSkill(join(home, '.nuvro/skills/node_modules/hidden'))
   symlinkSync('..', join(home, '.nuvro/skills/tidy/loop'))
 
-  expect(await discoverCursorLocalSkillManifests({ home, env: {} }, project)).toEqual([
+  expect(await discoverCursorLocalSkillManifests(places, project)).toEqual([
     { name: 'tidy', path, aliases: ['sweep'], description: 'Tidies up', otherPaths: [other] },
   ])
+  const strange = { ...places, isTrusted: async () => false }
+  expect(await discoverCursorLocalSkillManifests(strange, project)).toMatchObject([{ path: other }])
   const env = { CURSOR_NUVRO_SKILL_ROOTS: ' /no/such/folder :' }
-  expect(await discoverCursorLocalSkillManifests({ home, env }, project)).toEqual([])
+  expect(await discoverCursorLocalSkillManifests({ ...places, env }, project)).toEqual([])
 })
 
 test('a walk ends nine levels down, and when its list is full', async () => {
@@ -61,7 +65,7 @@ test('a walk ends nine levels down, and when its list is full', async () => {
 test('the catalog reads a skill by its name, up to 128 KiB, and looks again when asked', async () => {
   const home = temporaryFolder()
   const catalog = createSlashSkillCatalog(folder =>
-    discoverCursorLocalSkillManifests({ home, env: {} }, folder),
+    discoverCursorLocalSkillManifests({ home, env: {}, ...trustedFolder }, folder),
   )
   expect(await catalog.list(home)).toEqual([])
   const content = ' '.repeat(131_072)

@@ -29,8 +29,8 @@ test('a question about tasks gets its hints without any loading, a greeting none
 test('skills are listed without the tool, kept for the turn, and read again when a manifest changes', async () => {
   const { home, project, tool, commands, promptFor, listCursorNuvroSkills } = await atWork()
   const inventory = (name: string) => JSON.parse(readFileSync(join(home, '.tarquen', name), 'utf8'))
-  const twin = writeSkill(join(project, 'nuvro/skills/a'))
-  writeSkill(join(home, '.nuvro/skills/a'))
+  writeSkill(join(project, 'nuvro/skills/a'))
+  const twin = writeSkill(join(home, '.nuvro/skills/a'))
   writeSkill(join(home, '.codex/skills/b'))
   tool.fail({ 'skill list': 'refuses' })
 
