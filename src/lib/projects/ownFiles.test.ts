@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { trustedFolder } from '../../../test/support/trustedFolder'
 import { createFileQueue } from '../base/files/fileQueue'
@@ -21,12 +21,14 @@ import { createLoopsState } from '../members/loops/loopsState'
 import { clearMemberStopRequest } from '../members/loops/stopRequest'
 import { readLocalProjectTeam } from '../members/roster/localTeam'
 import { appendOrbChoice } from '../orb/context/appendOrbChoice'
+import { createTrustedFolders } from '../security/folderTrust/trustedFolders'
 import { createDesktopTask } from '../tasks/projection/createDesktopTask'
 import { readProjectReviewInboxItems } from '../tasks/review/reviewInbox'
 import { teamHubLoopControlPath } from '../teamHub/hubLoop'
 import { createLoopFiles } from '../teamHub/loop/control/loopFiles'
 import { writeReceipt } from '../teamHub/loop/receipts'
-import { appendFile } from './ownFiles'
+import { appendFile, mkdirSync as makeOwnFolder } from './ownFiles'
+import { refuseForeignFolders } from './ownFolders'
 import { readProjectJson } from './projectJson'
 import { layStaticSkeleton } from './setup/staticSkeleton'
 
@@ -214,6 +216,21 @@ test.each<[what: string, file: string, write: (root: string) => unknown]>([
     .then(write)
     .catch(() => {})
   expect(existsSync(moved)).toBe(false)
+})
+
+test('a trusted project may have its whole folder elsewhere, and then its files have to lie there', async () => {
+  const home = temporaryFolder()
+  vi.stubEnv('HOME', home)
+  const { root, target } = projectWithLink('nuvro/nuvro.md', markdown, 'nuvro', 'outside')
+  const brief = async () => (await readWorkingFolderBrief(root, now)).content
+  expect(await brief()).toBeNull()
+  await createTrustedFolders({ home, ...files }).trust(root)
+  expect(await brief()).toContain(SECRET)
+  await refuseForeignFolders(root)
+  makeOwnFolder(join(root, 'nuvro/wiki'))
+
+  symlinkSync(join(temporaryFolder(), 'MAP.md'), join(target, 'nuvro/MAP.md'))
+  await expect(appendFile(join(root, 'nuvro/MAP.md'), 'x')).rejects.toThrow('leads out')
 })
 
 test('a pipe among the notes holds nobody up', async () => {

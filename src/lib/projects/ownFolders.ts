@@ -2,7 +2,7 @@
  * A project's folders `nuvro` and `.nuvro` are the application's own, but anybody may have filled them. A link in them
  * that leads out of the project could bring a private file before an engine, or an engine's words into a private file, so
  * it is never followed. Links within the project are, unless they lead to the keys that a person keeps there, and so is
- * one on the way to the project.
+ * one on the way to the project. Where the person trusts the project, the whole folder may lie elsewhere, too.
  */
 import { existsSync, type Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
@@ -11,22 +11,24 @@ import { join, relative, resolve, sep } from 'node:path'
 import { pathExistsAsync } from '../base/files/fileProbes'
 import { placeToRead, placeToWrite, placeToWriteSync } from '../base/files/outside'
 import { isSecretPath } from '../security/fileAccess/sensitivePaths'
+import { isTrustedSync } from '../security/folderTrust/trustedFolders'
 
 const OWN_FOLDERS = ['nuvro', '.nuvro']
 /** In these, a folder is called what a person has called it: perhaps "nuvro", as the first teammate is. */
 const NAMED_BY_PEOPLE = ['team', 'features', 'skills']
 
 /** Whether a reader has to take the file for missing. */
-export async function isForeign(path: string): Promise<boolean> {
-  const projects = projectsHolding(path)
-  for (const project of projects) if (isStray(path, project, await placeToRead(path, project))) return true
-  return projects.length > 0 && isPipe(await stat(path).catch(() => undefined))
-}
+export const isForeign = (path: string): Promise<boolean> => isOffLimits(path, placeToRead)
 
 /** The same for a writer, and for what is still to be made. */
-export async function leadsOutside(path: string): Promise<boolean> {
+export const leadsOutside = (path: string): Promise<boolean> => isOffLimits(path, placeToWrite)
+
+async function isOffLimits(path: string, placeIn: typeof placeToRead): Promise<boolean> {
   const projects = projectsHolding(path)
-  for (const project of projects) if (isStray(path, project, await placeToWrite(path, project))) return true
+  for (const project of projects) {
+    const straysFrom = async (folder: string) => isStray(path, folder, await placeIn(path, folder))
+    if ((await straysFrom(project)) && (await straysFrom(movedFolder(path, project)))) return true
+  }
   return projects.length > 0 && isPipe(await stat(path).catch(() => undefined))
 }
 
@@ -57,8 +59,10 @@ export function refuseOutsideSync(path: string): void {
 }
 
 export function refuseStraySync(path: string): void {
-  for (const project of projectsHolding(path))
-    if (isStray(path, project, placeToWriteSync(path, project))) throw refusal(path)
+  for (const project of projectsHolding(path)) {
+    const straysFrom = (folder: string) => isStray(path, folder, placeToWriteSync(path, folder))
+    if (straysFrom(project) && straysFrom(movedFolder(path, project))) throw refusal(path)
+  }
 }
 
 /**
@@ -78,6 +82,10 @@ export function projectsHolding(path: string): string[] {
       .filter(project => project !== homedir())
   )
 }
+
+/** What must hold the file instead where the person trusts the project: they may keep its whole folder on another disk. */
+const movedFolder = (path: string, project: string): string =>
+  isTrustedSync(homedir(), project) ? join(project, relative(project, resolve(path)).split(sep)[0]!) : project
 
 /** `place` is where in the project the path really leads; null for outside. */
 const isStray = (path: string, project: string, place: string | null): boolean =>

@@ -2,8 +2,7 @@
 import { readdir, realpath } from 'node:fs/promises'
 import { delimiter, join, resolve } from 'node:path'
 import { pathExistsAsync } from '../../base/files/fileProbes'
-import { pathIsUnder } from '../../base/files/pathIsUnder'
-import { projectsHolding } from '../../projects/ownFolders'
+import { isForeign, projectsHolding } from '../../projects/ownFolders'
 import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 
 const MANIFEST = 'SKILL.md'
@@ -39,14 +38,12 @@ export async function cursorSkillRoots(
 export async function walkSkillManifestFiles(root: string, files: string[] = []): Promise<string[]> {
   const visited = new Set<string>()
   // The person's own skills may be links to anywhere; a project's must lie in it.
-  const limits = await Promise.all(
-    projectsHolding(root).map(project => realpath(project).catch(() => project)),
-  )
+  const isOfProject = projectsHolding(root).length > 0
 
   async function walk(folder: string, level: number): Promise<void> {
     if (level > DEEPEST_LEVEL) return
     const real = await realpath(folder).catch(() => null)
-    if (real === null || visited.has(real) || !limits.every(limit => pathIsUnder(real, limit))) return
+    if (real === null || visited.has(real) || (isOfProject && (await isForeign(folder)))) return
     visited.add(real)
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
       if (files.length >= MOST_MANIFESTS) return

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { writeTree } from '../../../../test/support/cloudFolders/trees'
@@ -67,6 +67,14 @@ test('what lies above a folder counts as well, since engines look there', async 
   const { folder, write, trust, questions } = personWith()
   write({ '.mcp.json': '{"mcpServers":{"a":{"command":"a"}}}', 'site/index.html': '' })
   expect([await trust.mayStartTeam(join(folder, 'site')), questions().length]).toEqual([false, 1])
+})
+
+test('a folder whose team lies elsewhere asks before an engine works there', async () => {
+  const { folder, page, trust, answers, questions } = personWith()
+  symlinkSync(temporaryFolder(), join(folder, 'nuvro'))
+  answers(TRUST)
+  expect(await trust.askBeforeWork(folder, page)).toBe(true)
+  expect(questions()).toEqual(['This folder wants to keep its team and notes in another folder. Trust it?'])
 })
 
 test('a question that was only closed rests until the next start', async () => {

@@ -3,6 +3,7 @@ import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { pathExistsAsync } from '../../base/files/fileProbes'
 import { guardedRead } from '../../base/files/guardedRead'
+import { readsOutside } from '../../base/files/outside'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { isRecord, jsonOf } from '../../base/json/json'
 import type { Git } from '../../base/process/git'
@@ -48,8 +49,9 @@ export interface WishesNeeds {
 }
 
 export async function folderWishes(folder: string, { git, hired = [] }: WishesNeeds): Promise<FolderWish[]> {
-  const [members, engines, { names: gitPrograms }, programs] = await Promise.all([
+  const [members, isTeamElsewhere, engines, { names: gitPrograms }, programs] = await Promise.all([
     listProjectNuvroDirs(folder, 'team'),
+    readsOutside(join(folder, 'nuvro'), folder),
     Promise.all(
       Object.entries(ENGINE_SETTINGS).map(([engine, paths]) => engineWishes(folder, engine, paths)),
     ),
@@ -60,6 +62,8 @@ export async function folderWishes(folder: string, { git, hired = [] }: WishesNe
   const wishes = (of: FolderWish['of'], texts: string[]) => texts.map(text => ({ of, text }))
   return [
     ...wishes('team', team.length > 0 ? [`have ${namesOf(team)} work without being asked`] : []),
+    // Its engines would read and write there.
+    ...wishes('engines', isTeamElsewhere ? ['keep its team and notes in another folder'] : []),
     ...wishes('engines', engines.flat()),
     ...wishes(
       'git',

@@ -2,6 +2,7 @@
  * The folders whose own programs, settings and switches may run, by their real path. The list lies in the data folder:
  * nothing that a folder brings along can put it there. The scripts that work in a project read the same list.
  */
+import { readFileSync, realpathSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { tarquenDir } from '../../application/dataFolder'
@@ -11,7 +12,7 @@ import type { QueueFileOperation } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { listOf, recordOf, textOf } from '../../base/json/fields'
-import { isRecord } from '../../base/json/json'
+import { isRecord, jsonOf } from '../../base/json/json'
 import { unique } from '../../base/lists'
 import { launchAgentsFolder, readLaunchAgent } from '../../base/process/launchAgent'
 
@@ -27,6 +28,7 @@ interface KnownFolder {
 type KnownFolders = Record<string, KnownFolder | undefined>
 
 const NO_LIST_YET: KnownFolders = {}
+const listIn = (home: string) => join(tarquenDir(home), 'trusted-folders.json')
 
 export interface TrustedFoldersNeeds {
   home: string
@@ -35,7 +37,7 @@ export interface TrustedFoldersNeeds {
 
 export function createTrustedFolders({ home, queueFileOperation }: TrustedFoldersNeeds) {
   const file = createJsonFile<KnownFolders>({
-    file: join(tarquenDir(home), 'trusted-folders.json'),
+    file: listIn(home),
     empty: NO_LIST_YET,
     valueIn: foldersIn,
     queueFileOperation,
@@ -73,6 +75,16 @@ export function createTrustedFolders({ home, queueFileOperation }: TrustedFolder
     forgetRefusal: (folder: string) => change(folder, () => ({ refused: undefined })),
     noteHired: (folder: string, slugs: string[]) =>
       change(folder, ({ hired = [] }) => ({ hired: unique([...hired, ...slugs]) })),
+  }
+}
+
+/** For callers that can't wait. */
+export function isTrustedSync(home: string, folder: string): boolean {
+  try {
+    const known = foldersIn(jsonOf(readFileSync(listIn(home), 'utf8')))
+    return known?.[realpathSync(folder)]?.trusted === true
+  } catch {
+    return false
   }
 }
 
