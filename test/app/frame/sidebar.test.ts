@@ -140,6 +140,9 @@ test('a person finds chats, keeps them in tabs, and reads two at once', { timeou
   await tabs.first().click()
   await takeScreenshots(page, 'frame')
   await tabs.last().getByRole('button', { name: 'Close tab' }).click()
+  await page.getByRole('dialog', { name: 'Close this tab?' }).waitFor()
+  await page.screenshot({ path: 'test/output/close-tab.png', animations: 'disabled' })
+  await page.keyboard.press('Enter')
   await expect.poll(() => tabs.count()).toBe(2)
 
   await row('water').getByRole('button').first().focus()

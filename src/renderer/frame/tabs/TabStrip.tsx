@@ -6,6 +6,7 @@ import { IconButton, Menu, MenuItem, NameField } from '../../ui'
 import { ChatStatusMark, useChatStatuses } from '../chatStatus/chatStatus'
 import { shortcut } from '../navigation/shortcutNames'
 import { usePlace, useWorkbench } from '../workbench/useWorkbench'
+import { CloseTabDialog } from './CloseTabDialog'
 import { type ChatTab, tabKey } from './chatTab'
 import { fitTabStrip } from './fitTabStrip'
 import { PanelCloseTabButton, PanelNewTabButton, PanelTab } from './PanelTabControls'
@@ -28,12 +29,14 @@ interface ShownTab {
 export function TabStrip() {
   const { chats, tabs } = useWorkbench()
   const projectId = usePlace(place => place.projectId)
+  const closing = useStore(tabs.state, state => state.closing)
   const statuses = useChatStatuses()
   const shown = useShownTabs()
   const [strip, slots] = useSlots()
   const [start, setStart] = useState<number>()
   const { visible, overflow, startIndex } = fitTabStrip(shown, slots, start)
   if (startIndex !== start) setStart(startIndex)
+  const asked = closing && shown.find(({ key }) => key === tabKey(closing))
 
   return (
     <nav ref={strip} className="frame-tab-strip" aria-label="Tabs">
@@ -55,6 +58,14 @@ export function TabStrip() {
         disabled={!projectId}
         onClick={() => chats.newChat(projectId)}
       />
+      {asked && (
+        <CloseTabDialog
+          label={asked.label}
+          reason="running"
+          onCancel={tabs.keepOpen}
+          onConfirm={() => tabs.close(asked.tab)}
+        />
+      )}
     </nav>
   )
 }
@@ -91,12 +102,12 @@ function Tab({
         onClick={() => tabs.activate(tab)}
         onDoubleClick={rename}
         onKeyDown={event => event.key === 'F2' && rename()}
-        onAuxClick={({ button }) => button === MIDDLE_BUTTON && tabs.close(tab)}
+        onAuxClick={({ button }) => button === MIDDLE_BUTTON && tabs.requestClose(tab)}
       >
         <ChatStatusMark status={status} />
         <span>{label}</span>
       </button>
-      {canClose && <PanelCloseTabButton tabIndex={active ? 0 : -1} onClick={() => tabs.close(tab)} />}
+      {canClose && <PanelCloseTabButton tabIndex={active ? 0 : -1} onClick={() => tabs.requestClose(tab)} />}
     </PanelTab>
   )
 }

@@ -53,9 +53,11 @@ test('every chat that is shown gets a tab, and closing one leads to its neighbou
   }
 })
 
-test('the tab of a running chat is not pushed out by others', () => {
-  const { open, strip } = windowWith()
+test('the tab of a running chat asks before it closes, and is not pushed out by others', () => {
+  const { open, strip, state, closeActiveTab } = windowWith()
   open('busy')
+  closeActiveTab()
+  expect([strip(), state.getState().closing?.threadId]).toEqual(['busy*', 'busy'])
   open(...Array.from({ length: 30 }, (_, at) => `t${at}`))
   expect(strip()).toMatch(/^busy t7 .* t29\*$/)
 })

@@ -21,6 +21,8 @@ export interface TabsState {
   list: readonly ChatTab[]
   /** Empty while a view without a tab is shown. */
   activeKey: string
+  /** The person is being asked whether this tab should close. */
+  closing?: ChatTab
 }
 
 export type Tabs = ReturnType<typeof createTabs>
@@ -52,15 +54,21 @@ export function createTabs({ bridge, navigation, panels, isRunning }: TabsNeeds)
     navigation.go({ ...placeOf(tab), panels: placeNow().panels.filter(stays) }, options)
   }
 
-  /** A reply that is being written there goes on. The tab after it takes its place, else the one before it, else an empty chat. */
+  /** The tab after it takes its place, else the one before it, else an empty chat. */
   function close(tab: ChatTab, options?: { leavesTrace?: boolean }): void {
     const { list, activeKey } = state.getState()
     const at = list.findIndex(other => tabKey(other) === tabKey(tab))
+    state.setState({ closing: undefined })
     if (at < 0 || (list.length === 1 && tab.kind === 'empty-chat')) return
     const rest = list.toSpliced(at, 1)
     state.setState({ list: rest })
     const next = rest[at] ?? rest.at(-1) ?? { kind: 'empty-chat', projectId: tab.projectId, threadId: '' }
     if (tabKey(tab) === activeKey) activate(next, options)
+  }
+
+  function requestClose(tab: ChatTab): void {
+    if (isRunning(tab.threadId)) state.setState({ closing: tab })
+    else close(tab)
   }
 
   function saveFromNowOn(): void {
@@ -80,11 +88,13 @@ export function createTabs({ bridge, navigation, panels, isRunning }: TabsNeeds)
     state,
     activate,
     close,
+    requestClose,
+    keepOpen: () => state.setState({ closing: undefined }),
 
     closeActiveTab(): void {
       const { list, activeKey } = state.getState()
       const active = list.find(tab => tabKey(tab) === activeKey)
-      if (active) close(active)
+      if (active) requestClose(active)
       // A view without a tab closes by going back to the tabs.
       else if (list.length > 0) activate(list.at(-1)!)
     },
