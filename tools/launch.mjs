@@ -4,9 +4,11 @@ import { setUp } from './setUp.mjs'
 
 const isHidden = process.env.TARQUEN_BACKGROUND_WINDOW === '1'
 const isDemo = process.argv.includes('--demo')
+const asksVersion = process.argv.includes('--version')
 // The demo also shows the boards that are switched off.
 if (isDemo) process.env.TARQUEN_ALL_SURFACES ??= '1'
-if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && !isHidden)
+const hasScreen = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+if (!hasScreen && !isHidden && !asksVersion)
   leave('There is no screen here (DISPLAY is not set), and Nuvro needs one.')
 await setUp()
 if (isDemo) await (await import('./demo.mjs')).playDemo()
