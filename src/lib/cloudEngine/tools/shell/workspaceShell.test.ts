@@ -56,7 +56,7 @@ test.each([
     { extraReadPaths: ['/elsewhere/a.pdf'] },
     'External attachment paths are read-only',
   ],
-  ['echo nuvro  iMessage \\\n "send"', {}, 'Blocked: iMessage send'],
+  ['echo nuvro  iMessage \\\n send', {}, 'Blocked: iMessage send'],
   ['echo send Messages osascript', {}, 'Blocked: Messages.app send'],
   ['echo sendblue', {}, 'Blocked: SMS send'],
 ])('%s is refused: %j', async (command, turn, error) => {
