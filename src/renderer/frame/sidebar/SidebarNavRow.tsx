@@ -31,21 +31,17 @@ export const SidebarNavRow = ({
       data-sidebar-nav={navKey}
       data-uncovers={uncovers || undefined}
       title={shortcut ? `${label} · ${shortcut}` : label}
-      aria-label={badge === undefined ? label : `${label} ${badge}`}
+      aria-label={label}
+      aria-description={badge === undefined ? undefined : String(badge)}
       aria-current={active ? 'page' : undefined}
       disabled={disabled}
       onClick={onClick}
     >
       {icon}
       <span className="frame-row-label">{label}</span>
-      {badge !== undefined && (
-        <>
-          {' '}
-          <span className="frame-row-badge">{badge}</span>
-        </>
-      )}
-      {/* Printed by the styles: what is seen of a name has to be heard in it, and the key is no part of it. */}
+      {/* Printed by the styles: what is seen of a name has to be heard in it, and these are no part of it. */}
       {shortcut && <kbd data-key={shortcut} />}
+      {badge !== undefined && <span className="frame-row-badge" data-badge={badge} />}
     </button>
   </div>
 )
