@@ -48,8 +48,9 @@ export function createChatSearchIndex(threadsFolder: string) {
       }),
     )
     index.flush()
-    const listed = new Set(files)
-    for (const path of known.keys()) if (!listed.has(path)) index.forget(path)
+    // Listed anew: while this writes, nobody else can take out a chat that is being deleted.
+    const left = new Set(await listThreadFiles(threadsFolder))
+    for (const { path } of index.chats()) if (!left.has(path)) index.forget(path)
     scanned = files.length
     return { scanned, reread }
   }
