@@ -28,11 +28,15 @@ import { squeeze } from './grammar/phrase'
 import { soundParsers } from './sound'
 import { teamLoopParsers } from './teamLoop'
 
+/** What people say before a request. "I need to type faster" only tells of something. */
+const LEAD =
+  /^(?:(?:um|uh|er|and|also|hey|ok|okay|alright|great|yes|yeah|well|first(?=,)|so|just|now|then|quickly|please|let's|go ahead and|(?:can|could|would|will) you|i(?:'d like| would like| want| need)(?: you to| to(?! (?:type|search for)\b))),? )+/i
+
 export function parseVoiceDesktopAction(
   said: string,
   now = new Date(),
 ): { payload: VoiceDesktopActionBasePayload } | undefined {
-  const sentence = squeeze(said)
+  const sentence = squeeze(said).replace(LEAD, '')
   for (const parse of parsers) {
     const payload = parse(sentence, now)
     if (payload) return payload === 'stop' ? undefined : { payload }

@@ -11,7 +11,6 @@ const music =
 
 /** "Skip two songs" and "stop the music at ten" ask for more than one key can do. */
 const steering = [
-  'ASK',
   '(for|in) (now|a (second|moment|minute|bit))',
   'next|skip|forward|previous|prev|last|back|pause|stop|resume|continue|start|play|playpause|toggle|go|turn|switch|put|on|off|to|one',
   `${music}|track|the|this|that|my|current|now|again|here|up|please|thanks`,

@@ -22,19 +22,16 @@ export function squeeze(text: string): string {
   return text.replace(/\s{2,}|[^\S ]/g, ' ').trim()
 }
 
-const ASK = new RegExp(entrySource('ASK'), 'i')
-
 /**
  * Whether the phrase stands where the request begins: "users click the save button" only tells of one. Nor may another noun
  * take over its last: "copy the project path logic".
  */
 export function opensWith(sentence: string, phrase: string): boolean {
   if (!mayMention(sentence, phrase)) return false
-  const isAtStart = (place: number) => place >= 0 && place <= (ASK.exec(sentence)?.[0].length ?? 0)
-  if (phrase.includes('<')) return isAtStart(sentence.search(capturingExpressionsOf(phrase).head))
+  if (phrase.includes('<')) return sentence.search(capturingExpressionsOf(phrase).head) === 0
   const [found] = sentence.matchAll(expressionOf(phrase))
-  if (!found || !isAtStart(found.index)) return false
-  const rest = sentence.slice(found.index + found[0].length)
+  if (found?.index !== 0) return false
+  const rest = sentence.slice(found[0].length)
   return !/^\w/.test(rest) || mentions(rest, '^(FOLLOWER)')
 }
 

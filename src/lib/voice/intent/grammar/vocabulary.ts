@@ -4,8 +4,8 @@ const amountOrDay =
 /** What the upper-case names in a phrase stand for. */
 export const vocabulary: Record<string, string | RegExp> = {
   // The frame of an instruction: ASK is its start, DONE its end.
-  ASK: /^(?:(?:um|uh|er|and|also|hey|ok|okay|alright|great|yes|so|just|now|then|please|let's|(?:can|could|would) you|i(?:'d like| want| need) you to),? ){0,4}/,
-  DONE: '[right now|now] [COURTESY] $.',
+  ASK: '^',
+  DONE: '[right now|now|quickly|real quick] [COURTESY] $.',
   COURTESY: /(?:, )?(?:please|for me)/,
   WORD: /\w+/,
   // "Set it to 30, no, 40". What may as well belong to a text that is dictated is only a second thought.
@@ -19,7 +19,7 @@ export const vocabulary: Record<string, string | RegExp> = {
   QUESTION: 'WHATS|what|which|who|when|where|how|is|are|there|tell me',
   // What follows a noun that stands for itself. Any other word makes it part of another one: "this link style".
   FOLLOWER:
-    'and|or|for|to|by|on|off|in|at|of|up|down|now|again|once|twice|please|thanks?|here|there|too|instead|all the way|quickly|currently|exactly|aloud|out loud|an?|the|this|my|until|with|is|are|right|back|a bit|louder|quieter|higher|lower|level|N|AMOUNT-WORD',
+    'and|or|for|to|by|on|off|in|at|of|up|down|now|again|once|twice|please|thanks?|here|there|too|instead|all the way|quickly|real quick|currently|exactly|aloud|out loud|an?|the|this|my|until|with|is|are|right|back|a bit|louder|quieter|higher|lower|level|N|AMOUNT-WORD',
   N: /\d{1,2}/,
   DIGITS: /\d+/,
   COUNT: 'N|one|two|three|four|five',
