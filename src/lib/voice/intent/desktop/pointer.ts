@@ -6,6 +6,7 @@ import { chatWork, credentials, harmful, purchase } from '../grammar/refusals'
 
 const middleClick = 'middle CLICK|CLICK [the] middle [mouse] button'
 const rightClick = '(right|secondary|control) CLICK|right-click|CLICK [the] right mouse button'
+const sideClick = `${rightClick}|${middleClick}`
 const here = 'here|there|current (mouse|cursor|pointer)|where [the] (mouse|cursor|pointer) is'
 const inWindow = 'WINPICK window|(inside|within|in|over|under|at) [the] [WINPICK] window'
 
@@ -63,8 +64,11 @@ export const pointerParsers = [
   }),
   parser('mouse_click', { ...pointing(`(${click}) ${atSpot}`), fields: { target: spot, action } }),
   parser('mouse_click_current', {
-    ...pointing(click, `${here}|${rightClick}|${middleClick}`),
-    fields: { action },
+    ...pointing(click, `${here}|${sideClick}`),
+    // "Right click the top icon" doesn't mean where the pointer happens to be.
+    fields: {
+      action: heard => (mentions(heard.sentence, sideClick) && spot(heard) ? null : action(heard)),
+    },
   }),
   parser('mouse_window_move', { ...pointing(`${move} ${atSpot}`, 'window'), fields: { target: spot } }),
   parser('mouse_move', { ...pointing(`${move} ${atSpot}`), fields: { target: spot } }),
