@@ -18,7 +18,7 @@ const neverSteers = [
   ...chatWork,
   partOf(`${steered}|heartbeat|next (lane|goal)`),
   "commander's|orchestrator's|(commander|orchestrator) to",
-  '(goals|ticks?|lanes?|heartbeats?) (past|of|for|in|with|at)',
+  '(goals|ticks?|lanes?|heartbeats?) (past|of|for {not me}|in|with|at)',
   'step (in|of|on) (the|our|my|this)',
   ...beyondTheLoop,
   ...setUp,
