@@ -78,10 +78,13 @@ function isScrolledTo(element) {
     part = around
   }
   // Downwards, a page that is held while a dialog is open can be scrolled again.
-  const styles = [document.body, document.documentElement].map(page => getComputedStyle(page))
+  const [body, root] = [document.body, document.documentElement]
+  const styles = [body, root].map(page => getComputedStyle(page))
   const isBeside = box.left >= innerWidth && styles.some(({ overflowX }) => hidesOverflow(overflowX))
-  const isBefore = box.right + scrollX <= 0 && styles.every(({ direction }) => direction === 'ltr')
-  return box.bottom + scrollY > 0 && !isBefore && !isBeside
+  // Either may be what scrolls.
+  const isBefore =
+    box.right + root.scrollLeft + body.scrollLeft <= 0 && styles.every(({ direction }) => direction === 'ltr')
+  return box.bottom + root.scrollTop + body.scrollTop > 0 && !isBefore && !isBeside
 }
 
 /** @param {string} overflow */

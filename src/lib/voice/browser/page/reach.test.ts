@@ -59,6 +59,13 @@ test('what scrolling brings into view is found', async () => {
   expect(await page.inputValue('input')).toBe('')
 })
 
+test('what lies above the window is found where the body scrolls by itself', async () => {
+  const { act, page } = await open(`<style>html, body { height: 100%; overflow-x: hidden }</style>
+    ${title('seen')}<div style="height: 3000px"></div><script>document.body.scrollTop = 2000</script>`)
+  await act('clear_browser_named_field', { query: 'title' })
+  expect(await page.inputValue('input')).toBe('')
+})
+
 test('widgets of a component library take what was said, although each hides a native twin', async () => {
   const { act, page } = await open('<body>')
   await loadPageModule(page, 'test/page/drawnWidgets.tsx')
