@@ -103,14 +103,28 @@ function isWithheld(element) {
   return Boolean(isTwin ? by?.parentElement?.closest(WITHHELD) : by)
 }
 
-/** No dialog is open, or it lies in the topmost one or in a list that this has opened beside itself. @param {AnyElement} element */
+/**
+ * No dialog is open that holds the page back, or it lies in the topmost one or in a list that this has opened beside itself.
+ * @param {AnyElement} element
+ */
 function isInFront(element) {
   const dialogs = all(MODAL).filter(isOpen)
   const dialog = dialogs.findLast(isOnTop) ?? dialogs.at(-1)
-  if (!dialog || dialog.contains(element)) return true
+  if (!dialog || dialog.contains(element) || leavesFree(dialog, element)) return true
   return all('[aria-controls], [aria-owns]', dialog)
     .flatMap(opener => [attribute(opener, 'aria-controls'), attribute(opener, 'aria-owns')])
     .some(id => id && element.closest(`#${CSS.escape(id)}`))
+}
+
+/**
+ * Consent bars and chat boxes call themselves modal too, but people go on beside them: neither they nor a backdrop take the
+ * middle of the window.
+ * @param {AnyElement} dialog @param {AnyElement} element
+ */
+function leavesFree(dialog, element) {
+  const middle = document.elementFromPoint(innerWidth / 2, innerHeight / 2)
+  if (dialog.matches(':modal') || dialog.contains(middle) || isOverlay(middle, element)) return false
+  return !isCovered(element) || dialog.contains(elementAtMiddle(element))
 }
 
 /** Many stay in the page while they are closed, transparent or beside the window. Some have no size but that of their parts. @param {AnyElement} dialog */
@@ -134,7 +148,11 @@ export function isCovered(element) {
 export function isBelowOverlay(element) {
   if (isInWindow(element) && !isCovered(element)) return false
   scrollToMiddle(element)
-  let part = isCovered(element) ? elementAtMiddle(element) : null
+  return isCovered(element) && isOverlay(elementAtMiddle(element), element)
+}
+
+/** Whether it stays where it is while the page scrolls, and the element isn't part of it. @param {Element | null} part @param {AnyElement} element */
+function isOverlay(part, element) {
   while (part && !['fixed', 'sticky'].includes(getComputedStyle(part).position)) part = part.parentElement
   return part !== null && !part.contains(element)
 }

@@ -15,7 +15,14 @@ test.each([
     'behind the upper of two dialogs',
     `<dialog id="a">${title('seen')}</dialog><dialog id="b">${title('hidden')}</dialog>${shown('b')}${shown('a')}`,
   ],
-  ['behind a drawn dialog', title('hidden') + dialog('', 'seen')],
+  [
+    'behind a drawn dialog',
+    `${title('hidden')}<div style="position: fixed; inset: 0">${dialog('', 'seen')}</div>`,
+  ],
+  [
+    'in a bar that calls itself a dialog',
+    title('seen') + dialog('style="position: fixed; bottom: 0"', 'hidden'),
+  ],
   ['in a drawer beside the window', title('seen') + dialog('style="position: fixed; left: 100%"', 'hidden')],
   ['in a dialog that has faded out', title('seen') + dialog('style="opacity: 0"', 'hidden')],
   ['in an inert part', `<div inert>${title('hidden')}</div>${title('seen')}`],
