@@ -36,7 +36,7 @@ export function rankOf(label, query) {
   let rank = -1
   for (let at = texts.indexOf(name); at >= 0; at = texts.indexOf(name, at + 1)) {
     const [before, ending] = restOfWords(texts, at, at + name.length)
-    const isInflected = /\p{L}{4}$/u.test(name) && ending.length <= 3
+    const isInflected = ending.length <= 3 && (ending === 's' ? /\p{L}{3}$/u : /\p{L}{4}$/u).test(name)
     if (before || (ending && !isInflected)) continue
     if (
       DENIED_BEFORE.test(texts.slice(Math.max(0, at - 40), at)) ||
