@@ -172,7 +172,7 @@ test('a failure is named by its likeliest cause', () => {
     'credits',
     'mic',
     'network',
-    'network',
+    'unknown',
     'unknown',
   ])
   const busy = describeMicrophoneError(new DOMException('Taken', 'NotReadableError'))

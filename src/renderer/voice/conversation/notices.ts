@@ -59,7 +59,7 @@ const KINDS = [
   {
     kind: 'network',
     matches:
-      /^media_timeout\b|\bHTTP (?:409|429|5\d\d)\b|failed to establish realtime|realtime upstream|network|timed out|cors|webrtc session/i,
+      /^media_timeout\b|failed to establish realtime|realtime upstream|network|timed out|cors|webrtc session/i,
     title: 'Voice session failed',
     detail: 'Refresh, then try again.',
     action: 'refresh_session',
