@@ -8,7 +8,7 @@ import { accountOf } from '../../account/accountOf'
 import { VOICE_OPEN_CHAT_HINT, VOICE_SIGN_IN_HINT } from '../../chat/composer/composerButtonLabels'
 import { perWindow, type Workbench } from '../../frame'
 import { warmVoiceParsers } from '../actions/desktopAction'
-import type { VoiceError } from '../session/connectErrors'
+import { type VoiceError, voiceErrorOf } from '../session/connectErrors'
 import { SESSION_CLOSED, summarizeVoiceServerEvent } from '../session/events'
 import { RealtimeVoiceSession, type VoiceActivity, type VoiceSessionOptions } from '../session/session'
 import { onVoiceSettingsChange, readVoiceSettings } from '../settings/voiceSettings'
@@ -155,7 +155,10 @@ function createVoiceController(workbench: Workbench) {
     const stopFollowingSettings = onVoiceSettingsChange(({ speed }) =>
       session.configure({ ...options, ...voiceConfigOptions({ ...settings, speed }, projectName) }),
     )
-    const giveWay = beginAlone(() => void session.connect())
+    const giveWay = beginAlone(
+      () => void session.connect(),
+      error => conversation?.id === id && fail(voiceErrorOf(error), { endsConversation: true }),
+    )
     conversation = { id, chat, accountOwner: accountOwner(), session, stopFollowingSettings, giveWay }
     state.setState({ ...standing(), error: false, notice: undefined })
     // If they can't be loaded, the first sentence says so.

@@ -1,3 +1,5 @@
+import { CONNECT_LIMIT_MS } from '../session/session'
+
 const NAME = 'tarquen:voice'
 
 /**
@@ -9,16 +11,23 @@ export function soleConversation(onTakenOver: () => void) {
   otherWindows.onmessage = onTakenOver
 
   /** Answers the function that gives way to the next conversation, once this one has closed. */
-  return function begin(connect: () => void): (closed: Promise<void>) => void {
+  return function begin(
+    connect: () => void,
+    onStuck: (error: unknown) => void,
+  ): (closed: Promise<void>) => void {
     otherWindows.postMessage('begins')
     let end = (_closed: Promise<void>): void => {}
     const ended = new Promise<void>(resolve => {
       end = resolve
     })
-    void navigator.locks.request(NAME, () => {
-      connect()
-      return ended
-    })
+    // A window that hangs never closes its own.
+    const signal = AbortSignal.timeout(CONNECT_LIMIT_MS)
+    navigator.locks
+      .request(NAME, { signal }, () => {
+        connect()
+        return ended
+      })
+      .catch(onStuck)
     return end
   }
 }

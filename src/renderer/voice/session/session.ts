@@ -16,7 +16,7 @@ import { createResponses, type Responses, type ToolCallUpdate } from './response
 import type { VoiceToolCall } from './tools'
 import { RealtimeVoiceTransport, type VoiceAuth, type VoiceTransport } from './transport'
 
-const CONNECT_LIMIT_MS = 60_000
+export const CONNECT_LIMIT_MS = 60_000
 const RETRY_DELAY_MS = 1500
 const TIMED_OUT = 'Voice connection timed out. Check your connection and try again.'
 
