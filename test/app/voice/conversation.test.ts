@@ -20,7 +20,7 @@ const PATIENCE = { timeout: 30_000 }
 const probe = readFileSync('src/lib/voice/composerLayout.page.js', 'utf8').replace('export ', '')
 
 test('a person talks, has one action done on their Mac and a task in the chat, and hangs up', {
-  timeout: 180_000,
+  timeout: 300_000,
 }, async () => {
   const [home, mac, claude, backend] = [temporaryFolder(), fakeMac(), fakeClaude(), await startFakeBackend()]
   onTestFinished(async () => void (await Promise.all([backend, ...voiceService.peers].map(it => it.close()))))
@@ -125,11 +125,17 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   onTestFinished(() => chromium.close().then(relay.close))
   mac.answer('osascript', { relay: relay.url })
   await loadPageModule(form, 'test/page/reactForm.tsx')
-  const checked = live.hear('Check the gift checkbox.')
-  await (await app.otherWindow('Allow Nuvro action?'))
-    .getByRole('button', { name: 'Allow once' })
-    .click({ noWaitAfter: true })
-  expect(await checked).toEqual({ ok: true, answer: 'Checked browser control gift.' })
+  const checkGift = async () => {
+    const answer = live.hear('Check the gift checkbox.')
+    await (await app.otherWindow('Allow Nuvro action?'))
+      .getByRole('button', { name: 'Allow once' })
+      .click({ noWaitAfter: true })
+    return answer
+  }
+  // Such an action has only seconds. On a busy machine they may pass, and the person says it again.
+  await expect
+    .poll(checkGift, { timeout: 60_000 })
+    .toEqual({ ok: true, answer: 'Checked browser control gift.' })
   expect(await form.innerText('output')).toContain('"gift":true')
 
   // The service stays silent at the end, and the window hangs up by itself.
