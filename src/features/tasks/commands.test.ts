@@ -196,6 +196,26 @@ test('a task that the tool could not take is given to it once it has written its
   expect(commands().filter(([verb]) => verb === 'new')).toHaveLength(2)
 })
 
+test('neither a task that the tool refuses nor an older one of the same title holds back the others', async () => {
+  const { tarquen, projectPath, tool, runs, giveTasks, storedTasks, commands } = tasksAtWork()
+  const older = { id: 't1', title: 'Weed', status: 'done', created_at: 1 }
+  giveTasks([older])
+  tool.fail({ 'task new': 'refuses' })
+  for (const title of ['Rake', 'Weed']) await tarquen.createTask({ projectPath, title })
+  tool.fail({})
+  const run = runs.getMockImplementation()!
+  const refused = { status: 1, stdout: '', stderr: 'no such tag', error: undefined, timedOut: false }
+  runs.mockImplementation(async (command, args, options) =>
+    args.includes('Rake') ? ({ ...refused } as never) : run(command, args, options),
+  )
+  giveTasks([older])
+  await tarquen.readTaskProjection(projectPath)
+  await expect
+    .poll(storedTasks, { timeout: 20_000 })
+    .toMatchObject([{ title: 'Weed', status: 'open' }, older])
+  expect(commands()).toHaveLength(3)
+})
+
 test('a big project’s answer is read whole', async () => {
   const { tarquen, projectPath, giveTasks } = tasksAtWork()
   giveTasks(Array.from({ length: 500 }, (_, index) => ({ id: `t${index}`, title: 'x'.repeat(1000) })))

@@ -5,7 +5,7 @@
 import { createFreshFlights } from '../../base/async/singleFlight'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
-import { listOf, recordOf } from '../../base/json/fields'
+import { type Fields, listOf, recordOf, textOf, timestampOf } from '../../base/json/fields'
 import { readJsonFields } from '../../projects/ownFiles'
 import { taskProjectionPath } from '../projection/taskProjection'
 import type { RunNuvroTaskCommand } from '../taskCommand'
@@ -16,9 +16,13 @@ export type HeldTasks = ReturnType<typeof createHeldTasks>
 interface HeldTask extends CheckedNewTask {
   root: string
   id: string
-  /** The `generated_at` of the projection that it was written with. */
-  writtenAt: string | undefined
+  /** The `generated_at` of the projection that it was written with, or that the tool last refused it at. */
+  writtenAt: string
 }
+
+/** By its title, where the tool was stopped after it had stored the task. An older one may have the same title. */
+const isStored = ({ title, writtenAt }: HeldTask, other: Fields) =>
+  other.title === title && timestampOf(other.created_at) > timestampOf(writtenAt)
 
 export function createHeldTasks(
   file: string,
@@ -37,15 +41,19 @@ export function createHeldTasks(
     const tasks = (await held.read()).filter(task => task.root === root)
     if (tasks.length === 0) return
     const projection = await readJsonFields(taskProjectionPath(root))
-    // The tool hasn't written since, so none is missing yet.
-    if (projection.generated_at === tasks.at(-1)!.writtenAt) return
+    const writtenAt = textOf(projection.generated_at)
+    // The tool hasn't written since: none is missing yet, and what it refused it would refuse again.
+    if (tasks.some(task => task.writtenAt === writtenAt)) return
 
     const known = listOf(projection.tasks).map(recordOf)
     for (const task of tasks) {
-      // By its title, where the tool was stopped after it had stored the task.
-      const isThere = known.some(({ id, title }) => id === task.id || title === task.title)
-      if (!isThere && !(await create(task))) return
-      await held.change(all => all.filter(({ id }) => id !== task.id))
+      const isThere = known.some(other => other.id === task.id || isStored(task, other))
+      const isDone = isThere || (await create(task))
+      await held.change(all =>
+        isDone
+          ? all.filter(({ id }) => id !== task.id)
+          : all.map(other => (other.id === task.id ? { ...other, writtenAt } : other)),
+      )
     }
   }
 
@@ -59,7 +67,7 @@ export function createHeldTasks(
     /** Never fails: the task is written already. */
     hold: (task: HeldTask): Promise<unknown> => held.change(all => [...all, task]).catch(() => {}),
 
-    /** Never fails: whatever is left is tried again when the tasks are next read. */
+    /** Never fails: whatever is left is tried again once the tool has written. */
     giveBack: (root: string): Promise<void> => share(root, () => giveBack(root)).catch(() => {}),
   }
 }
