@@ -1,8 +1,12 @@
-import { HOUR_MS } from '../../../base/durations'
+import { HOUR_MS, MINUTE_MS } from '../../../base/durations'
+
+/** In so much time nobody says more than the next thought reads. */
+const LONGEST_AFTER_NEWS_MS = 10 * MINUTE_MS
 
 /**
  * A television talks all night, and each thought about it is paid. So the rest doubles after every one that brought
- * nothing new, and after every one once nobody has asked for anything in an hour; a request ends it.
+ * nothing new; news and requests end it. A television has news as well: once nobody has asked for anything in an hour,
+ * a short rest follows them.
  */
 export function createRests(cadenceMs: number, now: () => number) {
   let askedAt = now()
@@ -11,7 +15,9 @@ export function createRests(cadenceMs: number, now: () => number) {
   return {
     areOver: () => now() >= until,
     after({ isNews }: { isNews: boolean }): void {
-      if (!isNews || now() - askedAt > HOUR_MS) restMs = Math.min(HOUR_MS, 2 * (restMs || cadenceMs))
+      const longest = isNews ? LONGEST_AFTER_NEWS_MS : HOUR_MS
+      const isAttended = now() - askedAt <= HOUR_MS
+      restMs = isNews && isAttended ? 0 : Math.min(longest, 2 * (restMs || cadenceMs))
       until = now() + restMs
     },
     end(): void {
