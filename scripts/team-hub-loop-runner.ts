@@ -1,7 +1,7 @@
 /**
  * `team-hub-loop-runner [--project <path>] [--limit <n>] [--now <time>] [--let-rest] [--execute --confirm-autonomy-policy]`:
  * one pass of the team's loop. Without `--execute` it only writes down what it would do. With `--let-rest` it leaves out
- * missions that have lately brought nothing.
+ * missions that have lately failed.
  */
 import { messageOf } from '../src/lib/base/errors'
 import { PASS_BUDGET_MS } from '../src/lib/teamHub/hubLoop'

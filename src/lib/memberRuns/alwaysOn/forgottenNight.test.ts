@@ -137,7 +137,7 @@ test('a night with every switch forgotten buys a known number of runs, and the m
     await vi.advanceTimersByTimeAsync(MINUTE_MS)
   }
 
-  expect(paid).toEqual({ withLimit: 8, onSubscription: 6, passes: 32, thoughts: 12, rounds: 3 })
+  expect(paid).toEqual({ withLimit: 8, onSubscription: 32, passes: 32, thoughts: 12, rounds: 3 })
   expect(desks.writeBrief).toHaveBeenCalledOnce()
   const told = async (slug: string) => {
     const { spend } = await alwaysOn.projectMemberAlwaysOnStatus(root, slug)
@@ -146,7 +146,7 @@ test('a night with every switch forgotten buys a known number of runs, and the m
     return spendLine(spend!, { subscription: 'Claude', formatTime })
   }
   expect(await told('scout')).toBe('Today: 4 runs, about $5 of $5. More at 01:00.')
-  expect(await told('bob')).toBe('Today: 1 run, about $1.30 of your Claude subscription.')
+  expect(await told('bob')).toBe('Today: 20 runs, about $26 of your Claude subscription.')
   expect(
     (await desks.read(DESK)).messages.filter(({ text }) => text?.startsWith('I am holding')),
   ).toHaveLength(2)

@@ -4,7 +4,7 @@ import { cleanText } from '../../members/roster/cleanFields'
 
 /** Stored as `keepWorking` in the member's row. */
 export type KeepWorkingState = {
-  /** Runs in a row without durable progress, failures included. */
+  /** Runs in a row without durable progress, failures included. Only shown: it never delays a run. */
   noProgressCount: number
   failStreak: number
   lastOutcomeKey: string
@@ -36,10 +36,6 @@ export function keepWorkingStateOf(stored: unknown): KeepWorkingState {
     steeringSeen: listOf(record.steeringSeen).filter(hasText),
   }
 }
-
-/** Whether the last run was a whole one that left everything as it was: one that was held before its engine cost nothing. */
-export const changedNothing = ({ lastOutcomeKey }: KeepWorkingState): boolean =>
-  lastOutcomeKey.startsWith(`${NO_USEFUL_CHANGE.kind}:${NO_USEFUL_CHANGE.reason}:`)
 
 /** Null for a receipt that says nothing about the work, such as one of a usage limit. */
 export function keepWorkingOutcome(receipt: unknown): KeepWorkingOutcome | null {

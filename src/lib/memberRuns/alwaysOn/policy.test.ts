@@ -60,13 +60,7 @@ test.each<[string, number, object, string]>([
   // The clock was ahead when they failed.
   ['09:30', 3, {}, 'ready for the next run'],
   ['13:54', 9, {}, 'the last 9 runs failed, so the next try waits 240 minutes'],
-  [
-    '10:24',
-    0,
-    { keepWorking: remembered({ ...idle, noProgressCount: 3 }) },
-    'the last 3 runs changed nothing, so the next try waits 30 minutes',
-  ],
-  ['10:01', 0, { keepWorking: remembered({ ...idle, noProgressCount: 2 }) }, 'ready for the next run'],
+  ['10:01', 0, { keepWorking: remembered({ ...idle, noProgressCount: 9 }) }, 'ready for the next run'],
   ['10:01', 3, { steeringItems: ['new'] }, 'ready for the next run'],
   ['10:01', 3, { steeringItems: ['new'], budgetHold }, 'the books are torn'],
   ['10:01', 0, { keepWorking: remembered({ pausedReason: 'lunch' }) }, 'trying again after: lunch'],

@@ -1,18 +1,18 @@
 /**
- * When a member who keeps working starts its next run. A scheduled check starts one unless money or a row of runs that
- * brought nothing forbids it; a run follows another at once only for a new request or after a durable change, so that a run
- * which keeps failing can't restart itself.
+ * When a member who keeps working starts its next run. A scheduled check starts one unless money or a row of failures
+ * forbids it; a run follows another at once only for a new request or after a durable change, so that a run which keeps
+ * failing can't restart itself.
  */
 
 import { MINUTE_MS } from '../../base/durations'
 import type { BudgetHold } from '../spend/spendPolicy'
-import { changedNothing, type KeepWorkingOutcome, type KeepWorkingState } from './keepWorkingRecord'
+import type { KeepWorkingOutcome, KeepWorkingState } from './keepWorkingRecord'
 import { hasNewSteeringItem } from './steering'
 
 export const KEEP_WORKING_MAX_WALL_SECONDS = 21_600
 const KEEP_WORKING_BACKOFF_AFTER = 3
 const KEEP_WORKING_BACKOFF_MAX_MINUTES = 240
-/** Checks fall on a fixed grid, and the last run itself used up minutes of the wait. */
+/** Checks fall on a fixed grid, and the failed run itself used up minutes of the wait. */
 const KEEP_WORKING_BACKOFF_GRACE_MS = 300_000
 
 export interface KeepWorkingBackoff {
@@ -92,28 +92,25 @@ function whatBarsAnyStart({ on, hasActiveRun, budgetHold }: Standing): KeepWorki
 const keepWorkingHoldReason = ({ keepWorking, steeringItems }: Standing) =>
   hasNewSteeringItem(keepWorking.steeringSeen, steeringItems) ? null : keepWorking.pausedReason
 
-/** What so many runs in a row that brought nothing make the next one wait. */
+/** What so many failures in a row make the next run wait. */
 export function restMinutes(streak: number, intervalMinutes: number): number {
   if (streak < KEEP_WORKING_BACKOFF_AFTER) return 0
   const doubled = Math.max(1, intervalMinutes) * 2 ** (streak - KEEP_WORKING_BACKOFF_AFTER + 1)
   return Math.min(KEEP_WORKING_BACKOFF_MAX_MINUTES, doubled)
 }
 
-/** A run that ended after `now` was noted while the clock was ahead: nobody knows how long ago that was. */
+/** A failure that ended after `now` was noted while the clock was ahead: nobody knows how long ago that was. */
 function keepWorkingBackoff(
   record: KeepWorkingState,
   intervalMinutes: number,
   now: number,
 ): KeepWorkingBackoff | null {
-  const { failStreak, noProgressCount, lastOutcomeAt } = record
-  const hasChangedNothing = failStreak === 0 && changedNothing(record)
-  const streak = hasChangedNothing ? noProgressCount : failStreak
+  const { failStreak, lastOutcomeAt } = record
   const endedAt = Date.parse(lastOutcomeAt)
-  const waitMinutes = restMinutes(streak, intervalMinutes)
+  const waitMinutes = restMinutes(failStreak, intervalMinutes)
   if (waitMinutes === 0 || !(endedAt <= now)) return null
-  const what = hasChangedNothing ? 'changed nothing' : 'failed'
   return {
-    reason: `the last ${streak} runs ${what}, so the next try waits ${waitMinutes} minutes`,
+    reason: `the last ${failStreak} runs failed, so the next try waits ${waitMinutes} minutes`,
     waitMinutes,
     until: new Date(endedAt + waitMinutes * MINUTE_MS).toISOString(),
   }

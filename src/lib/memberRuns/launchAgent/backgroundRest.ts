@@ -1,6 +1,6 @@
 /**
- * While the application is closed nobody keeps the member's record, and yet a row of runs that brought nothing must rest
- * as long as when it is open. So the receipts of those runs are read on top of the record that the application left.
+ * While the application is closed nobody keeps the member's record, and yet a row of failures must rest as long as when
+ * it is open. So the receipts of those runs are read on top of the record that the application left.
  */
 import { join } from 'node:path'
 import type { ProjectMemberAlwaysOnState } from '../../../types'
@@ -20,7 +20,7 @@ import { readMemberSteeringItems } from '../alwaysOn/steering'
 import { memberInputFingerprint } from '../batch/inputFingerprint'
 import { tickOfReceipt } from '../receipt/tickReceipt'
 
-/** After as many that brought nothing, the rest doesn't grow any more. */
+/** After as many failures, the rest doesn't grow any more. */
 const MOST_READ = 8
 
 type Row = Pick<ProjectMemberAlwaysOnState, 'keepWorking' | 'intervalMinutes'>

@@ -1,6 +1,6 @@
 /**
  * One start of a member's launch agent: a tick, unless the switch is off, the running application looks after the member,
- * or it rests after runs that brought nothing. The state file is only read; the operate script's lease and ledger keep runs apart and within the budget.
+ * or it rests after failures. The state file is only read; the operate script's lease and ledger keep runs apart and within the budget.
  */
 import { join } from 'node:path'
 import { LONGEST_TIMER_MS, MINUTE_MS } from '../../base/durations'

@@ -161,7 +161,7 @@ test.each<[string, object | undefined, string | undefined, number]>([
   expect([started().length, receipts()]).toEqual([skipped ? 0 : 1, receiptCount])
 })
 
-test('runs in a row that brought nothing rest as long as with the application open', async () => {
+test('failures in a row rest as long as with the application open', async () => {
   const project = temporaryFolder()
   const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000)
   const row = { intervalMinutes: 15, keepWorking: null }
@@ -169,10 +169,10 @@ test('runs in a row that brought nothing rest as long as with the application op
   async function ran(minutes: number, more: Fields = {}) {
     const finished_at = minutesAgo(minutes).toISOString()
     const input_fingerprint = await memberInputFingerprint(project, 'ada')
-    const receipt = { status: 'operated', useful_change: false, finished_at, input_fingerprint, ...more }
+    const receipt = { status: 'failed', finished_at, input_fingerprint, ...more }
     await writeJsonAtomic(join(runsFolder(project), tickReceiptName('ada', minutesAgo(minutes + 1))), receipt)
   }
-  await ran(60, { useful_change: true })
+  await ran(60, { status: 'operated', useful_change: false })
   await ran(45)
   await ran(30)
   expect(await rest()).toBeNull()

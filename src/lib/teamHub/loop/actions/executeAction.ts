@@ -6,7 +6,6 @@ import type { LoopAction, NextGoalAction, SidecarAction } from '../runner/types'
 import type { ScriptHost } from '../scriptHost'
 import { actionFailure } from './failures'
 import { executeLoopTickTask } from './loopTickTask'
-import { watchForWork } from './missionEvidence'
 import { createNuvroCalls, DEFAULT_OWNER, idArgument, type NuvroCalls } from './nuvroCalls'
 import { launchSidecarWorker } from './sidecarLaunch'
 
@@ -75,7 +74,7 @@ async function executeMissionTick(
   missionId: string,
   owner: string | undefined,
   nuvro: NuvroCalls,
-  { projectPath, deadline, host }: ActionPlace,
+  { projectPath, deadline }: ActionPlace,
 ) {
   // A mission always gets the time to settle, however little the pass has left.
   const timeoutMs = Math.min(Math.max(deadline - Date.now(), 20_000), 75_000)
@@ -83,7 +82,6 @@ async function executeMissionTick(
   const limits = ['--max-ticks', '1', '--max-wall', wall]
   const words = ['mission', 'run', idArgument(missionId), ...limits, '--complete-on-pass', '--json']
   const run = () => nuvro.runNuvro(words, timeoutMs)
-  const hasWorked = await watchForWork(projectPath, owner, host.env)
   const missionResult = await (owner ? countedStart(projectPath, owner, run) : run())
   const failedTick = listOf(missionResult.ticks)
     .map(recordOf)
@@ -92,5 +90,5 @@ async function executeMissionTick(
     const reason = failedTick?.reason || 'mission returned a failed result'
     throw actionFailure(`Mission tick failed: ${reason}`, { code: 'mission_tick_failed', missionResult })
   }
-  return { executed: true, missionResult, broughtNothing: !(await hasWorked()) }
+  return { executed: true, missionResult }
 }

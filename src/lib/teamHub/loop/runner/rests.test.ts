@@ -5,7 +5,7 @@ import { teamLoopAtWork } from '../../../../../test/support/teamLoopAtWork'
 import { readRestingGoals } from './rests'
 import { runPass } from './runPass'
 
-test('a mission rests after its third turn without work, unless the person asks for a pass', async () => {
+test('a mission rests after its third failure in a row, unless the person asks for a pass', async () => {
   const { host, tool, commands } = teamLoopAtWork()
   const { root } = gitProject({ '.nuvro/state/missions.jsonl': JSON.stringify(aMission()) })
   let summary: Awaited<ReturnType<typeof runPass>> | undefined
@@ -26,9 +26,9 @@ test('a mission rests after its third turn without work, unless the person asks 
     return ran
   }
   tool.answer({ 'mission run': { prints: { ok: true } } })
-  expect(await passes(2)).toEqual([true, true])
+  expect(await passes(4), 'one that finds nothing to do keeps its own time').toEqual([true, true, true, true])
   tool.answer({ 'mission run': { prints: 'disk full', status: 1 } })
-  expect(await passes(2)).toEqual([true, false])
+  expect(await passes(4)).toEqual([true, true, true, false])
   expect(summary?.failedActions, 'why it rests is still told').toMatchObject([{ missionId: 'm1' }])
   expect(await readRestingGoals(root), 'the hub shows it').toEqual({
     'Working toward: Mission: Ship notes': expect.any(Number),

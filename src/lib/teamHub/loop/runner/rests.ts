@@ -1,6 +1,6 @@
 /**
- * A mission that brings nothing costs as much as one that does, and on a subscription no limit ends that. So it rests longer
- * after each such turn, as a member who keeps working does. A pass that the person asks for lets none rest.
+ * A mission that fails may cost as much as one that works, and on a subscription no limit ends that. So it rests longer
+ * after each failure, as a member who keeps working does. A pass that the person asks for lets none rest.
  */
 import { join } from 'node:path'
 import { MINUTE_MS } from '../../../base/durations'
@@ -9,8 +9,8 @@ import { sortedBy } from '../../../base/lists'
 import { restMinutes } from '../../../memberRuns/alwaysOn/policy'
 import { readJsonStrict, writeJsonAtomic } from '../../../projects/ownFiles'
 
-/** Turns in a row that brought nothing, and the end of the last one in milliseconds since the epoch. */
-export interface IdleTurns {
+/** Turns in a row that failed, and the end of the last one in milliseconds since the epoch. */
+export interface FailedTurns {
   count: number
   endedAt: number
   /** Why the last one failed. While its mission rests, each pass still tells of it. */
@@ -19,7 +19,7 @@ export interface IdleTurns {
 }
 
 /** By the line of their goal, as everybody names it. */
-export type Rests = Map<string, IdleTurns>
+export type Rests = Map<string, FailedTurns>
 
 const USUAL_INTERVAL_MINUTES = 15
 const MOST_KEPT = 200
@@ -39,7 +39,7 @@ export async function readRests(projectPath: string): Promise<Rests> {
 }
 
 /** Null when it may run. A time that is still to come was noted by a clock that was ahead. */
-export function restsUntil(turns: IdleTurns | undefined, now: number): number | null {
+export function restsUntil(turns: FailedTurns | undefined, now: number): number | null {
   if (!turns || turns.endedAt > now) return null
   const until = turns.endedAt + restMinutes(turns.count, USUAL_INTERVAL_MINUTES) * MINUTE_MS
   return until > now ? until : null
@@ -58,9 +58,9 @@ export async function noteTurn(
   projectPath: string,
   rests: Rests,
   goalLine: string,
-  { broughtNothing, error, errorCode }: Pick<IdleTurns, 'error' | 'errorCode'> & { broughtNothing: boolean },
+  { ok, error, errorCode }: Pick<FailedTurns, 'error' | 'errorCode'> & { ok?: false },
 ): Promise<void> {
-  const count = broughtNothing ? (rests.get(goalLine)?.count ?? 0) + 1 : 0
+  const count = ok === false ? (rests.get(goalLine)?.count ?? 0) + 1 : 0
   if (count === 0 && !rests.delete(goalLine)) return
   if (count > 0) rests.set(goalLine, { count, endedAt: Date.now(), error, errorCode })
   const newest = sortedBy([...rests], ([, { endedAt }]) => endedAt).slice(-MOST_KEPT)

@@ -35,7 +35,7 @@ export interface PassOptions {
   startedAt: number
   /** The most pieces of real work. */
   limit: number
-  /** Missions that brought nothing aren't due for a while. */
+  /** Missions that keep failing aren't due for a while. */
   letsRest: boolean
   /** No action is started once this time has passed. */
   budgetMs: number
@@ -52,8 +52,6 @@ interface Outcome {
   skipped?: true
   skipReason?: string
   missionResult?: unknown
-  /** Of a mission that ran. */
-  broughtNothing?: boolean
 }
 
 /**
@@ -154,11 +152,7 @@ async function carryOut(
       failed,
     )
     tried.push({ ...action, ...outcome })
-    if (isMissionTurn(action, outcome))
-      await noteTurn(place.projectPath, rests, action.goalLine, {
-        ...outcome,
-        broughtNothing: outcome.ok === false || outcome.broughtNothing === true,
-      })
+    if (isMissionTurn(action, outcome)) await noteTurn(place.projectPath, rests, action.goalLine, outcome)
   }
   return tried
 }

@@ -19,7 +19,7 @@ function loopExecutionForPacket(packet: TeamHubGoalPacket, now: number): TeamHub
   return { id: `loop:${id}`, projectId, ownerActorId, goalLine, runIds, ...instructionFor(packet, now) }
 }
 
-/** What is due and has lately brought nothing waits until then (milliseconds since the epoch), unless the person starts it. */
+/** What is due and has lately failed waits until then (milliseconds since the epoch), unless the person starts it. */
 export const restedExecution = (
   execution: TeamHubLoopExecution,
   until: number | null | undefined,
@@ -29,7 +29,7 @@ export const restedExecution = (
         ...execution,
         state: 'resting',
         label: 'Resting',
-        nextCheckLine: `Its last turns brought nothing, so it rests until ${new Date(until).toISOString()}.`,
+        nextCheckLine: `Its last turns failed, so it rests until ${new Date(until).toISOString()}.`,
       }
     : execution
 
