@@ -7,19 +7,19 @@
  * under a second, short lock beside it: the guard.
  */
 import { readFileSync, rmSync, statSync } from 'node:fs'
-import { link, mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { codeOf, ifMissing } from '../errors'
 import type { Fields } from '../json/fields'
 import { isRecord, jsonOf } from '../json/json'
 import { isPidAlive } from '../process/processIdentity'
-import { temporaryPathFor, writeFileAtomic } from './writeFileAtomic'
+import { createWhole } from './createWhole'
+import { writeFileAtomic } from './writeFileAtomic'
 
 /** A guard is held for a few file operations. Its age matters only when a dead holder's id has gone to another process. */
 const GUARD_STALE_MS = 60_000
 const GUARD_WAIT_MS = 5000
-const NO_HARD_LINKS = ['ENOTSUP', 'EPERM', 'ENOSYS']
 
 export interface Holder {
   /** Null when what the lock holds is no JSON record. */
@@ -172,19 +172,6 @@ async function claim(place: Place, text: string): Promise<Sighting | undefined> 
   }
   const found = await look(place)
   return found?.text === text ? found : undefined
-}
-
-async function createWhole(path: string, text: string): Promise<void> {
-  const temporary = temporaryPathFor(path)
-  try {
-    await writeFile(temporary, text, { flag: 'wx', flush: true })
-    await link(temporary, path).catch(error => {
-      if (!NO_HARD_LINKS.includes(codeOf(error))) throw error
-      return writeFile(path, text, { flag: 'wx' })
-    })
-  } finally {
-    await rm(temporary, { force: true })
-  }
 }
 
 async function createFolder(place: Place, text: string): Promise<void> {

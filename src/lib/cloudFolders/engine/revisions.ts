@@ -7,11 +7,15 @@ import { randomUUID } from 'node:crypto'
 import { link, lstat, mkdir, readdir, readFile, rename, rm, rmdir, unlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, parse } from 'node:path'
 import { codeOf, ifMissing } from '../../base/errors'
+import { lacksHardLinks } from '../../base/files/createWhole'
 import { recordOf, textOf } from '../../base/json/fields'
 import { hashFile } from './listing'
 import { childPath, REMOTE } from './names'
 
 export const HISTORY = `${REMOTE}/revisions-v1`
+
+const NO_LINKS =
+  'This disk can’t hold a Cloud Folder, as it has no hard links. Move the project to another disk, then sync again.'
 
 /** What a record takes besides its file. */
 const RECORD_OVERHEAD = 16 * 1024
@@ -43,7 +47,7 @@ export async function installRevision(staged: string, target: string, expectedHa
     await link(staged, target)
   } catch (error) {
     if (isDisplaced) await putBack(aside, target)
-    throw error
+    throw lacksHardLinks(error) ? new Error(NO_LINKS) : error
   }
   if (isDisplaced) await retain(aside, target, expectedHash!)
 }
@@ -88,7 +92,13 @@ async function retain(previous: string, target: string, hash: string) {
 
 /** When a third save has taken the name, the displaced file stays in sight beside it. */
 async function putBack(aside: string, target: string) {
-  if (await link(aside, target).then(() => true, ifTaken)) await unlink(aside)
+  try {
+    await link(aside, target)
+    await unlink(aside)
+  } catch (error) {
+    if (!lacksHardLinks(error)) return ifTaken(error)
+    if (!(await lstat(target).catch(ifMissing))) await rename(aside, target)
+  }
 }
 
 async function historyOf(dir: string, { create = false } = {}): Promise<string | undefined> {

@@ -1,9 +1,9 @@
 /** The drafts and transcripts that runs leave in a project. No link is followed, and no file is ever replaced. */
-import { link, lstat, mkdir, realpath, rm, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '../../base/errors'
+import { createWhole } from '../../base/files/createWhole'
 import { guardedRead } from '../../base/files/guardedRead'
-import { temporaryPathFor } from '../../base/files/writeFileAtomic'
 
 export const RESULT_FOLDER = 'nuvro/local-results'
 
@@ -28,15 +28,9 @@ export async function writeLocalArtifact({
   if (Buffer.byteLength(content) > MOST_RESULT_BYTES) throw new Error(TOO_LARGE)
   const file = await artifactFile(result, { creates: true })
   // It gets its name only when it is whole: half a result would stand in the way for good.
-  const temporary = temporaryPathFor(file)
-  try {
-    await writeFile(temporary, content, { mode: 0o600, flag: 'wx', flush: true })
-    await link(temporary, file)
-  } catch (error) {
+  await createWhole(file, content, 0o600).catch(async error => {
     if (codeOf(error) !== 'EEXIST' || (await readLocalArtifact(result)) !== content) throw error
-  } finally {
-    await rm(temporary, { force: true })
-  }
+  })
 }
 
 async function artifactFile({ projectPath, relativePath }: ResultFile, { creates = false } = {}) {
