@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { LocalFleetTaskView } from '../../../types'
 import { type Fields, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import { isUuid } from '../../base/text/identifiers'
-import { isDefiniteRefusal, isRefusedSignIn, type Operation } from './operation'
+import { isDefiniteRefusal, type Operation, wasTurnedAway } from './operation'
 import { isSoundDraft, LONGEST_DESCRIPTION } from './recoveryRecord'
 import { unregistered } from './register'
 import { FleetFailure } from './views'
@@ -48,7 +48,7 @@ export async function create(operation: Operation, asked: { title?: string; desc
       throw new FleetFailure('invalid_response')
   } catch (failure) {
     // A refusal speaks of its own request: one before it, whose answer was lost, may have made the task.
-    const isInDoubt = pending && isRefusedSignIn(failure)
+    const isInDoubt = pending && wasTurnedAway(failure)
     if (isInDoubt || !isDefiniteRefusal(failure)) return operation.failed(failure, 'pending_creation')
     // Left pending, it would keep every run from starting.
     await operation.save({ pendingCreation: undefined })

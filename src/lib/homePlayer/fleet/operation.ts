@@ -101,5 +101,5 @@ export const isDefiniteRefusal = (failure: unknown): boolean =>
   [400, 401, 403, 404, 422].includes(recordOf(failure).statusCode as number)
 
 /** It never came to what was asked for. */
-export const isRefusedSignIn = (failure: unknown): boolean =>
-  [401, 403].includes(recordOf(failure).statusCode as number)
+export const wasTurnedAway = (failure: unknown): boolean =>
+  [401, 403, 404].includes(recordOf(failure).statusCode as number)
