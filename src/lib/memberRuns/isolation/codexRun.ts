@@ -5,10 +5,13 @@
 import { scriptPathIn } from '../../base/process/scriptLauncher'
 import type { LaneContext } from '../lanes/lane'
 
+/** In any of them, no command reaches the person's desktop. */
+export const CODEX_SANDBOXES = ['read-only', 'workspace-write'] as const
+
 export interface CodexRun {
   model: string
   effort?: string
-  sandbox: 'read-only' | 'workspace-write'
+  sandbox: (typeof CODEX_SANDBOXES)[number]
   /** Where it works, which is all that it may write. */
   cwd: string
   /** It prints one event a line, not only its answer. */

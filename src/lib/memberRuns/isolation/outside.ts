@@ -11,7 +11,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { messageOf } from '../../base/errors'
 import { createFileQueue } from '../../base/files/fileQueue'
-import { recordsOf } from '../../base/json/fields'
+import { oneOf, recordsOf } from '../../base/json/fields'
 import { createAgentPathEnv } from '../../base/process/agentPathEnv'
 import { readJsonLines } from '../../base/process/readLines'
 import { scriptPathIn } from '../../base/process/scriptLauncher'
@@ -20,7 +20,7 @@ import { CODEX_ACCOUNTS, createEngineAccounts } from '../../engines/engineAccoun
 import { findCodexBinary, type ProgramPlaces } from '../lanes/findProgram'
 import { proofOnlyEnv } from '../lanes/lane'
 import type { BackgroundRequest, CodexRequest, OutsideNews } from './askOutside'
-import { codexArguments } from './codexRun'
+import { CODEX_SANDBOXES, codexArguments } from './codexRun'
 
 interface Asker {
   connection: Socket
@@ -72,6 +72,8 @@ async function runCodex(
   { connection, tell }: Asker,
   places: ProgramPlaces,
 ): Promise<void> {
+  if (!oneOf(CODEX_SANDBOXES, run.sandbox))
+    throw new Error('Outside of the isolation, Codex needs its sandbox.')
   const codexBin = await findCodexBinary(places)
   const place = { cwd: run.cwd, env: proofOnlyEnv(await accountEnv(codexHome, places)) }
   const limits = await limitsOf(codexBin, place)
