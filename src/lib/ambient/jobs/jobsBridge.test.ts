@@ -177,6 +177,20 @@ test('a run that ends in a later session leaves its jobs alone, and is never tol
   expect(saved()).toMatchObject([{ status: 'unverified', error }, { status: 'queued' }])
 })
 
+test('a job whose run ended with the application is not told as running', async () => {
+  const first = ambientJobsAtWork()
+  withoutTool(first.operations)
+  await first.start()
+  first.jobs.queueDeepJobs([{ title: 'One' }])
+  await first.untilSaved(([one]) => expect(one!.status).toBe('delegated'))
+  first.jobs.close()
+
+  const restarted = ambientJobsAtWork(first)
+  withoutTool(restarted.operations)
+  await restarted.jobs.refreshJobs()
+  expect(restarted.saved()).toMatchObject([{ status: 'unverified', runFinishedAt: expect.any(String) }])
+})
+
 test.each([
   ['listening stops', 'Listening stopped before the task could launch'],
   ['another run begins', 'Owner started other work before launch'],

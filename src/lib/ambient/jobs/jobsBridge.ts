@@ -18,13 +18,14 @@ import { runHandoffPass, wasHandedOn } from './handoffPass'
 import { createJobBook, type FiledJob } from './jobBook'
 import type { JobOperations } from './operations'
 import { jobOfProposal } from './proposals'
-import { ambientJobUpdate } from './truth'
+import { ambientJobUpdate, type JobPatch } from './truth'
 
 const REFRESH_MS = 5000
 const JOB_TRUTH_POLL_MS = 15_000
 const PENDING = ['queued', 'needs_user', 'delegated', 'waiting', 'review', 'unverified']
 /** The end of a run has nothing to add to these. */
 const SETTLED = ['done', 'review', 'failed', 'needs_user', 'archived']
+const UNPROVEN = { status: 'unverified', error: 'The member run ended; waiting for durable task proof' }
 
 export interface JobsBridgeNeeds extends Pick<NightModeNeeds, 'nightRoot' | 'classifyAmbientIntent' | 'now'> {
   queueFileOperation: QueueFileOperation
@@ -127,10 +128,18 @@ export function createJobsBridge(host: JobsHost, needs: JobsBridgeNeeds): JobsLa
 
   async function onRunEnd(filed: FiledJob): Promise<void> {
     const { status } = (await book.latest(filed)) ?? filed.job
-    const unproven = { status: 'unverified', error: 'The member run ended; waiting for durable task proof' }
-    await book.change(filed, { runFinishedAt: isoNow(), ...(!SETTLED.includes(status) && unproven) })
+    await book.change(filed, endOfRun(status))
     await refreshJobs()
   }
+
+  const endOfRun = (status: string): JobPatch => ({
+    runFinishedAt: isoNow(),
+    ...(!SETTLED.includes(status) && UNPROVEN),
+  })
+
+  /** The application that started the run has ended, and the run with it. */
+  const isLost = (job: SavedJob) =>
+    job.status === 'delegated' && job.delegatedAt && !job.runFinishedAt && !operations.isJobAtWork(job)
 
   const refreshJobs = ({ minAgeMs = 0 } = {}) => refresh(() => minAgeMs)
 
@@ -164,7 +173,10 @@ export function createJobsBridge(host: JobsHost, needs: JobsBridgeNeeds): JobsLa
     // The read is slow: the run may have ended meanwhile.
     const latest = await book.latest({ file, job })
     if (!latest || latest.taskId !== taskId || latest.projectPath !== projectPath) return
-    const patch = receipt && ambientJobUpdate(latest, receipt)
+    const patch = {
+      ...(isLost(latest) && endOfRun(latest.status)),
+      ...(receipt && ambientJobUpdate(latest, receipt)),
+    }
     await book.change({ file, job: Object.assign(job, latest) }, { ...patch, checkedAt: isoNow() })
   }
 

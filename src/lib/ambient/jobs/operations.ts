@@ -36,6 +36,7 @@ export function createJobOperations(needs: JobOperationsNeeds) {
       delegateAmbientJob(root, job, needs.runNuvroTaskCommand),
     jobOwnerBusy: ambientJobOwnerBusy,
     startJobMember: ambientJobStart,
+    isJobAtWork: (job: SavedJob) => needs.runs.memberRuns.all().some(({ taskId }) => taskId === job.taskId),
     readJobReceipt: (root: string, job: SavedJob) => ambientJobReceipt(needs, root, job),
   }
 }
