@@ -23,8 +23,7 @@ export function assembleApps(areas: Areas): AppsArea {
     getConfigPayloadAsync: account.getConfigPayloadAsync,
     resolveNuvro2BackendUrl: cloudEngine.resolveNuvro2BackendUrl,
     streamSsePostWithRetry: backend.streamSsePostWithRetry,
-    findClaudeBinaryAsync: engines.search.findClaudeBinaryAsync,
-    claudeProcessEnv: engines.claude.environment.claudeProcessEnv,
+    claude: engines.forOneRun.claude,
     runProcessCapture: application.runProcessCapture,
   })
   const catalogRoot = join(dataFolder, 'local-apps')

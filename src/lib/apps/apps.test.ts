@@ -85,8 +85,7 @@ test('a cloud stream that is cut off gives no text; Claude Code is asked instead
         options?.onEvent?.({ type: 'text_delta', content: 'The first half of' })
         return { receipt: undefined }
       },
-      findClaudeBinaryAsync: async () => fakeClaudeBin,
-      claudeProcessEnv: async () => ({ ...process.env, ...claude.env }),
+      claude: { find: async () => fakeClaudeBin, env: async () => ({ ...process.env, ...claude.env }) },
       runProcessCapture: createProcessCapture({
         agentPathEnv: () => process.env,
         defaultSpawnCwdAsync: async cwd => cwd!,

@@ -11,6 +11,7 @@ import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { createOneShotTurn, type OneShotTurnNeeds } from '../../cloudEngine/oneShotTurn'
 import { ONE_RECORD } from '../../engines/claude/claudeArguments'
 import { OWN_SETTINGS_ONLY } from '../../engines/claude/foreignFolder'
+import type { EngineForOneRun } from '../../engines/engines'
 
 const APP_GENERATION_NO_TOOL_ARGS = [
   ...['--tools', ''],
@@ -23,8 +24,7 @@ const APP_GENERATION_NO_TOOL_ARGS = [
 export type GenerationTurn = { ok: true; text: string } | { ok: false; error: string; timedOut?: boolean }
 
 export interface GenerationEnginesNeeds extends OneShotTurnNeeds {
-  findClaudeBinaryAsync: () => Promise<string>
-  claudeProcessEnv: () => Promise<NodeJS.ProcessEnv>
+  claude: EngineForOneRun
   runProcessCapture: RunProcessCapture
 }
 
@@ -59,7 +59,7 @@ export function createGenerationEngines(needs: GenerationEnginesNeeds) {
       ...APP_GENERATION_NO_TOOL_ARGS,
       ...['--max-budget-usd', budgetUsd],
     ]
-    const [claude, env] = await Promise.all([needs.findClaudeBinaryAsync(), needs.claudeProcessEnv()])
+    const [claude, env] = await Promise.all([needs.claude.find(), needs.claude.env()])
     const run = await needs.runProcessCapture(claude, args, {
       cwd: tmpdir(),
       env,
