@@ -14,7 +14,7 @@ import { missionsFeature } from './missions'
 function withMissions({ isConfirmed = true, isTrusted = true, mayStart = true } = {}) {
   const home = temporaryFolder()
   const [root, other] = [join(home, 'garden'), join(home, 'orchard')]
-  const lines = ['fails', 'sleeps', 'rambles', '--yes'].map(id =>
+  const lines = ['fails', 'errs', 'sleeps', 'rambles', '--yes'].map(id =>
     JSON.stringify({ schema: 'nuvro.mission.v1', id, objective: id }),
   )
   for (const folder of [root, other]) writeTree(folder, { '.nuvro/state/missions.jsonl': lines.join('\n') })
@@ -55,7 +55,20 @@ test('a run tells its window what the tool prints and how it has ended', async (
   expect(tool.calls()[0]?.args.join(' ')).toBe(
     'mission run fails --max-ticks 4 --max-wall 3600 --cadence 15M --json',
   )
-  expect(noteMissionRunExit).toHaveBeenCalledWith({ missionId: 'fails', code: 2, signal: null })
+  expect(noteMissionRunExit).toHaveBeenCalledWith({
+    missionId: 'fails',
+    code: 2,
+    signal: null,
+    failure: null,
+  })
+})
+
+test('a mission whose tick failed is not told as finished', async () => {
+  const { tarquen, root, ended, noteMissionRunExit } = withMissions()
+  await tarquen.runMission(root, 'errs')
+  await ended
+  const failure = 'the verifier did not pass'
+  expect(noteMissionRunExit).toHaveBeenCalledWith({ missionId: 'errs', code: 0, signal: null, failure })
 })
 
 test('an endless line is cut, whole characters stay whole, and the last line needs no break', async () => {

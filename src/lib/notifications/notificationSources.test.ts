@@ -102,6 +102,7 @@ test('an event is told once when it is a quarter of an hour away', async () => {
 
 test.each([
   [{ code: 0 }, ['Mission m finished']],
+  [{ code: 0, failure: 'no proof' }, ['Mission m failed: no proof']],
   [{ signal: 'SIGTERM' }, []],
   [{ signal: 'SIGKILL' }, ['Mission m failed: Exited SIGKILL.']],
   [{}, ['Mission m failed: Exited code ?.']],

@@ -35,6 +35,8 @@ export interface MissionRunExit {
   missionId: string
   code?: number | null
   signal?: string | null
+  /** Of its last tick, where the runner itself ended well. */
+  failure?: string | null
 }
 
 export type NotificationSources = ReturnType<typeof createNotificationSources>
@@ -150,15 +152,15 @@ export function createNotificationSources(
       sweep = setInterval(scanCalendar, everyMs).unref()
     },
 
-    async noteMissionRunExit({ missionId, code, signal }: MissionRunExit) {
+    async noteMissionRunExit({ missionId, code, signal, failure }: MissionRunExit) {
       // That is how the person stops one.
       if (signal === 'SIGTERM') return null
       const id = missionId.slice(0, 120) || 'mission'
       return tellOfMission(
-        signal || code !== 0
+        signal || code !== 0 || failure
           ? {
               title: `Mission ${id} failed`,
-              body: `Exited ${signal || `code ${code ?? '?'}`}.`,
+              body: failure || `Exited ${signal || `code ${code ?? '?'}`}.`,
               dedupeKey: `mission:${id}:failed`,
             }
           : {

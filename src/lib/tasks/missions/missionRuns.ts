@@ -7,15 +7,19 @@ import type { MissionEvent, MissionRunResult, Result } from '../../../types'
 import type { MissionRun } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
 import { trimmedTextOf } from '../../base/json/fields'
+import { parseTrailingJsonObject } from '../../base/json/trailingJson'
 import { readLines } from '../../base/process/readLines'
+import { keepNewest } from '../../base/process/runProcessCapture'
 import { spawnTied } from '../../base/process/tiedChild'
 import type { MissionRunExit } from '../../notifications/notificationSources'
 import { readMissionLinesForSurface } from '../surface/missionSurfaceShape'
 import type { TaskCommandNeeds } from '../taskCommand'
+import { missionFailure } from './missionFailure'
 import { newMissionRunId } from './runId'
 import { type MissionRunLimits, missionRunOptions } from './runOptions'
 
 const LONGEST_LINE = 6000
+const RESULT_KEPT = 200_000
 
 export interface MissionRunsNeeds extends Pick<TaskCommandNeeds, 'nuvroCli'> {
   /** By run id. A quit ends what is in here. */
@@ -67,6 +71,7 @@ export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunE
 
   function follow(child: ChildProcess, run: { missionId: string; runId: string }, tell: Tell): void {
     const { missionId, runId } = run
+    const stdout = keepNewest(child.stdout, RESULT_KEPT)
     for (const type of ['stdout', 'stderr'] as const) {
       const output = child[type]
       const take = (line: string) => line.trim() && tell({ ...run, type, line: shortened(line.trimEnd()) })
@@ -75,8 +80,9 @@ export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunE
     child.on('error', ({ message }) => tell({ ...run, type: 'error', line: message }))
     child.on('close', (code, signal) => {
       activeMissionRuns.delete(runId)
+      const failure = missionFailure(parseTrailingJsonObject(stdout()) ?? {})
       // The window hears of the end even if no notice can be kept.
-      noteMissionRunExit({ missionId, code, signal }).catch(() => {})
+      noteMissionRunExit({ missionId, code, signal, failure }).catch(() => {})
       const how = signal ? `by ${signal}` : `with code ${code ?? 0}`
       tell({ ...run, type: 'exit', line: `Mission ${missionId} exited ${how}.`, code, signal })
     })

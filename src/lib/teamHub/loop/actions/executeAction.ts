@@ -1,6 +1,7 @@
 /** Carries out one action of a pass. Every failure is thrown. */
-import { type Fields, listOf, recordOf } from '../../../base/json/fields'
+import type { Fields } from '../../../base/json/fields'
 import { countedStart } from '../../../memberRuns/spend/countedStart'
+import { missionFailure } from '../../../tasks/missions/missionFailure'
 import { tickOwner } from '../runner/tickOwner'
 import type { LoopAction, NextGoalAction, SidecarAction } from '../runner/types'
 import type { ScriptHost } from '../scriptHost'
@@ -83,12 +84,8 @@ async function executeMissionTick(
   const words = ['mission', 'run', idArgument(missionId), ...limits, '--complete-on-pass', '--json']
   const run = () => nuvro.runNuvro(words, timeoutMs)
   const missionResult = await (owner ? countedStart(projectPath, owner, run) : run())
-  const failedTick = listOf(missionResult.ticks)
-    .map(recordOf)
-    .find(({ ok, status }) => ok === false || status === 'errored' || status === 'failed')
-  if (missionResult.ok === false || failedTick) {
-    const reason = failedTick?.reason || 'mission returned a failed result'
-    throw actionFailure(`Mission tick failed: ${reason}`, { code: 'mission_tick_failed', missionResult })
-  }
+  const failure = missionFailure(missionResult)
+  if (failure)
+    throw actionFailure(`Mission tick failed: ${failure}`, { code: 'mission_tick_failed', missionResult })
   return { executed: true, missionResult }
 }
