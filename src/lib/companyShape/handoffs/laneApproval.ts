@@ -54,7 +54,7 @@ function noteTime(note: Fields): number | null {
   return time > 0 ? time : null
 }
 
-/** A captured approval counts only when the newest ask bundle captured it too, and names this very plan. */
+/** A captured approval counts only when the newest ask bundle that has captured one names this very plan. */
 export function reconcileLaneExecutionPlanReceipt(
   plan: CompanyShapeLaneExecutionPlanSummary,
   bundle: CompanyShapeLaneAskBundleSummary,

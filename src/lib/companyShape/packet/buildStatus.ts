@@ -51,7 +51,8 @@ export async function buildCompanyShapeStatus(projectRoot: string, now = Date.no
   const facts = documentFacts(documents, reviewInboxVisible)
 
   const listing = await listRunsFolder(root)
-  const newest: NewestReceipt = kind => latestJsonReceipt(root, receiptPrefix(kind), listing)
+  const newest: NewestReceipt = (kind, isWanted) =>
+    latestJsonReceipt(root, receiptPrefix(kind), listing, isWanted)
   const preflights = await recentJsonReceipts(root, receiptPrefix('preflight'), PREFLIGHTS_FOR_CHURN, listing)
   const [preflight = null] = preflights
   const stability = summarizeStabilityReceipt(await newest('stability'), now)

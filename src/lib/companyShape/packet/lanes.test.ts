@@ -66,10 +66,12 @@ test('a lane goes from ready over the approval to its plan, and the inbox and th
     latestLaneAskBundle: { postProductionExecutionResultCommand: command },
   })
 
-  // Its proof grows old while the person deploys. A newer bundle would take the approval back.
+  // Its proof grows old while the person deploys, and the next bundle can only hold.
   project.lanePacket(B, 400)
   project.lanePacket(D, 400)
+  project.receipt('lane-ask-bundle', { laneId: null, status: 'hold-for-refresh', approvalCaptured: false })
   const deploying = await project.status()
+  expect(deploying.latestLaneExecutionPlan).toMatchObject({ approvalCaptured: true })
   expect(deploying.nextSafeCommand.label).toBe('Refresh lane ask bundle')
   expect(companyShapeMaintenancePlan(deploying).step).toBeUndefined()
 })

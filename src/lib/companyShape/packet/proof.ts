@@ -50,7 +50,14 @@ export async function readLaneProof(
   const refresh = summarizeLaneRefreshReceipt(await newest('refresh-lanes'))
   const claimedBundle = summarizeLaneAskBundleReceipt(await newest('lane-ask-bundle'))
   const claimedPlan = summarizeLaneExecutionPlanReceipt(await newest('lane-execution-plan'))
-  const linkedPlan = reconcileLaneExecutionPlanReceipt(claimedPlan, claimedBundle)
+  // A later bundle that holds has captured nothing, and takes nothing back.
+  const capturing = claimedPlan?.approvalCaptured
+    ? await newest('lane-ask-bundle', ({ approvalCaptured }) => approvalCaptured === true)
+    : null
+  const linkedPlan = reconcileLaneExecutionPlanReceipt(
+    claimedPlan,
+    summarizeLaneAskBundleReceipt(capturing) ?? claimedBundle,
+  )
   const commits = claimedPlan?.laneId ? await commitsNow(newest, claimedPlan.laneId) : []
   const withdrawn = <Summary extends NonNullable<typeof claimedPlan | typeof claimedBundle>>(
     summary: Summary,

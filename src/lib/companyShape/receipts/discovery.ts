@@ -9,8 +9,10 @@ import { isRecord, jsonOf } from '../../base/json/json'
 import { readdir, readText } from '../../projects/ownFiles'
 import { RUNS_FOLDER } from '../../projects/runsFolder'
 
+type IsWanted = (receipt: Fields) => boolean
+
 /** Finds the newest receipt of a kind, such as "stability". */
-export type NewestReceipt = (kind: string) => Promise<Fields | null>
+export type NewestReceipt = (kind: string, isWanted?: IsWanted) => Promise<Fields | null>
 
 /** Asking for thousands of times in one go would hold up the thread. */
 const TIMES_AT_ONCE = 500
@@ -31,6 +33,7 @@ export async function recentJsonReceipts(
   prefix: string,
   limit = 5,
   listing?: string[],
+  isWanted: IsWanted = () => true,
 ): Promise<Fields[]> {
   const files = await receiptFilesNewestFirst(root, prefix, listing)
   const receipts: Fields[] = []
@@ -38,14 +41,18 @@ export async function recentJsonReceipts(
   let atOnce = limit
   while (receipts.length < limit && files.length > 0) {
     const read = await Promise.all(files.splice(0, atOnce).map(({ file }) => loadJsonReceipt(root, file)))
-    receipts.push(...read.filter(receipt => receipt !== null))
+    receipts.push(...read.filter(receipt => receipt !== null).filter(isWanted))
     atOnce = READ_AT_ONCE
   }
   return receipts.slice(0, limit)
 }
 
-export const latestJsonReceipt = async (root: string, prefix: string, listing?: string[]) =>
-  (await recentJsonReceipts(root, prefix, 1, listing))[0] ?? null
+export const latestJsonReceipt = async (
+  root: string,
+  prefix: string,
+  listing?: string[],
+  isWanted?: IsWanted,
+) => (await recentJsonReceipts(root, prefix, 1, listing, isWanted))[0] ?? null
 
 /** Null unless the file holds a record that names it. Paths are compared as text: no link is followed. */
 export async function loadJsonReceipt(root: string, file: string): Promise<Fields | null> {
