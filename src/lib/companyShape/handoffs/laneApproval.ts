@@ -22,6 +22,7 @@ export type RecentLaneApproval = ReturnType<typeof findRecentLaneHumanApproval>
 export const HUMAN_SOURCE = /^(human|review-inbox-human)$/i
 /** A resolver's name is not enough: it must have been resolved to a note or an item. */
 export const RESOLVED_REFERENCE = /^(task:TRQ-\d+:v\d+|review-inbox:[a-z\d-]+)$/i
+const SOURCE_REFERENCE = new RegExp(`^task:${SOURCE_TASK}:v(\\d+)$`, 'i')
 
 /** The last exact note decides alone: when it is too old or has no time, no earlier one is tried. */
 export function findRecentLaneHumanApproval(task: Fields | null, laneId: string | null, now = Date.now()) {
@@ -114,7 +115,8 @@ function endOfApproval(
   notes: Fields[],
   commits: LaneCommit[],
 ): string | undefined {
-  const version = Number(/:v(\d+)$/.exec(approvalRef ?? '')?.[1])
+  // The notes are those of the source task, and so are their versions.
+  const version = Number(SOURCE_REFERENCE.exec(approvalRef ?? '')?.[1])
   const note = version ? voidingNote(notes, laneId, { version }) : undefined
   if (note) return voidedBlocker(note)
   const changed = changedSince(commitsIn(approvedCommits), commits)
