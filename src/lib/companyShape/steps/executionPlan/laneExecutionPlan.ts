@@ -70,7 +70,7 @@ async function planLane(run: StepRun, laneId: string, lane: Lane) {
       summary.status === 'ready-for-human-decision' &&
       check?.lanePacket.fileVerified,
   )
-  const given = approvalGiven(run, laneId, current)
+  const given = approvalGiven(run, current, summary)
   const approval = await checkApproval(run, laneId, lane, given, check?.commits ?? [])
   const { approvalCaptured } = approval.fields
   const askable = approvalCaptured ? APPROVED : 'needs-human-approval'
@@ -115,12 +115,18 @@ async function loadStatus({ root, given, now }: StepRun): Promise<Fields> {
   return fixture ? recordOf(await readFixture(fixture)) : buildCompanyShapeStatus(root, now())
 }
 
-/** Its text, source and reference. One that was captured before stays, so that a refresh doesn't ask the person again. */
-function approvalGiven({ given }: StepRun, laneId: string, current: Fields): (string | null)[] {
+/**
+ * Its text, source and reference. One that was captured before stays as long as the lane would be merged into the same
+ * master, so that a refresh doesn't ask the person again.
+ */
+function approvalGiven({ given }: StepRun, current: Fields, lane: Fields = {}): (string | null)[] {
   const options = APPROVAL_OPTIONS.map(option => given.text(option) ?? null)
-  const { laneId: approved, approvalCaptured, ...plan } = recordOf(current.latestLaneExecutionPlan)
-  if (options.some(Boolean) || !approvalCaptured || approved !== laneId) return options
-  return [plan.approvalText, plan.approvalSource, plan.approvalRef].map(text)
+  const plan = recordOf(current.latestLaneExecutionPlan)
+  const masters = [plan.lanePacket, lane].map(packet => text(recordOf(packet).targetBackendMasterSha))
+  const stands = plan.approvalCaptured && plan.laneId === lane.laneId && masters[0] === masters[1]
+  return options.some(Boolean) || !stands
+    ? options
+    : [plan.approvalText, plan.approvalSource, plan.approvalRef].map(text)
 }
 
 async function checkApproval(
