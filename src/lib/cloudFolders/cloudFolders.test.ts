@@ -177,7 +177,7 @@ test.each([
 ])('with %j, syncing by itself is %s', (env, expected) => expect(maySyncByItself(env)).toBe(expected))
 
 test('a sync tells of a lost connection, gets over one cut upload, and clears what old transfers left', async () => {
-  const { sync, backend } = await atWork()
+  const { sync, backend, link } = await atWork()
   const transfer = (digit: string) =>
     join(backend.computers.ofPerson().folder, '.nuvro-cloud', digit.repeat(32))
   for (const digit of '01') writeTree(transfer(digit), { 'in/part-0000': 'half' })
@@ -188,4 +188,9 @@ test('a sync tells of a lost connection, gets over one cut upload, and clears wh
   backend.next('PUT /api/ai-computer/file', cut('half an answer'))
   expect(await sync('p1', 'personal')).toMatchObject({ ok: true, sent: 1 })
   expect([transfer('0'), transfer('1')].map(existsSync)).toEqual([false, true])
+
+  expect(await link()).toMatchObject({ match: true })
+  backend.next('POST /api/ai-computer/terminal', cut('half an answer'))
+  expect((await sync('p1')).ok).toBe(false)
+  expect(await link(), 'for a window that opens later').toMatchObject({ match: false, files: 1 })
 })

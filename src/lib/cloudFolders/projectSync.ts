@@ -61,6 +61,8 @@ export function createProjectSync(needs: ProjectSyncNeeds) {
     const own = (await isOwnLink(project, signedIn)) ? project.cloudFolder : undefined
     const computerId = cloudComputerId(asked) || cloudComputerId(own?.computerId)
     if (!computerId) return { ok: false, needsComputer: true }
+    // Until a sync has ended well: one that fails early or is cut off has nothing to write down.
+    if (own?.match) await link(projectId, { ...own, match: false }).catch(() => {})
     const target = await computers.cloudFolderTarget(signedIn, computerId)
     if (!target.ok) return target
 
