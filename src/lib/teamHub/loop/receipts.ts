@@ -2,9 +2,13 @@
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { type Fields, recordOf } from '../../base/json/fields'
+import { sortedBy } from '../../base/lists'
 import { isoFileStamp } from '../../base/text/timeTexts'
 import { readdir, readJsonStrict, writeJsonAtomic } from '../../projects/ownFiles'
 import { RUNS_FOLDER } from '../../projects/runsFolder'
+
+/** Hardly anybody starts as many runs beside an endless one. */
+const RUNS_AT_ONCE = 10
 
 export const newReceiptPath = (root: string, kind: string): string =>
   join(root, RUNS_FOLDER, `${kind}-${isoFileStamp()}.json`)
@@ -20,7 +24,10 @@ export async function writeReceipt(
   return path
 }
 
-/** The newest one that can be read. Its name has its time: to ask the disk about years of them would take a second. */
+/**
+ * The newest one that can be read. Names begin with the time: to ask the disk about years of them would take a second. But
+ * an endless run goes on writing the one that it began with, so of the last few the one that was written last counts.
+ */
 export async function latestTeamHubReceipt(
   root: string,
   kind: string,
@@ -28,19 +35,23 @@ export async function latestTeamHubReceipt(
   const names = await readdir(join(root, RUNS_FOLDER)).catch(() => [])
   // Those from a time when the clock was ahead are no news.
   const latestName = basename(newReceiptPath(root, kind))
-  const own = new Set(
-    names.filter(name => name.startsWith(`${kind}-`) && name.endsWith('.json') && name <= latestName),
-  )
-  while (own.size > 0) {
-    // Nearly always the first is it, and the order of all the others costs more than everything else here.
-    let newest = ''
-    for (const name of own) if (name > newest) newest = name
-    const receiptPath = join(root, RUNS_FOLDER, newest)
-    const read = await readJsonStrict(receiptPath)
-    if (read.ok && !read.missing) return { receiptPath, payload: recordOf(read.json) }
-    own.delete(newest)
+  const own = names
+    .filter(name => name.startsWith(`${kind}-`) && name.endsWith('.json') && name <= latestName)
+    .sort()
+  while (own.length > 0) {
+    const lastFew = own.splice(-RUNS_AT_ONCE).reverse()
+    const files = await Promise.all(lastFew.map(name => runFile(root, name)))
+    for (const { path } of sortedBy(files, ({ modifiedAt }) => -modifiedAt)) {
+      const read = await readJsonStrict(path)
+      if (read.ok && !read.missing) return { receiptPath: path, payload: recordOf(read.json) }
+    }
   }
   return null
+}
+
+async function runFile(root: string, name: string) {
+  const path = join(root, RUNS_FOLDER, name)
+  return { path, modifiedAt: (await stat(path).catch(() => null))?.mtimeMs ?? 0 }
 }
 
 export interface RunFile {
