@@ -3,10 +3,11 @@
  * in between another batch would run it again on the same inputs.
  */
 import { randomUUID } from 'node:crypto'
-import { type Fields, finiteNumber, hasText, recordOf } from '../../base/json/fields'
+import { type Fields, finiteNumber, firstText, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
-import { isAnotherProcess, isPidAlive, processIdentity } from '../../base/process/processIdentity'
+import { isAnotherProcess, isPidAlive } from '../../base/process/processIdentity'
 import { readJsonStrict } from '../../projects/ownFiles'
+import { identityFields } from '../lease/leaseHolder'
 import { memberLoopFilePath } from '../loopFiles'
 import {
   deferredMember,
@@ -37,10 +38,10 @@ export interface Commit {
   now?: number
 }
 
-let ownIdentity: string | null = null
+let ownIdentity: Awaited<ReturnType<typeof identityFields>> | undefined
 
 export async function reserveSelection(root: string, member: string, now = Date.now()): Promise<Reservation> {
-  ownIdentity ??= await processIdentity(process.pid)
+  if (!ownIdentity?.process_identity) ownIdentity = await identityFields(process.pid)
   return withSelectionLock(root, async state => {
     const held = await deferredMember(root, member, state, now)
     if (held) return { reserved: false, reason: 'held', held }
@@ -57,12 +58,7 @@ export async function reserveSelection(root: string, member: string, now = Date.
     }
 
     const own = { token: randomUUID(), input_fingerprint: await memberInputFingerprint(root, member) }
-    state.reservations[member] = {
-      ...own,
-      pid: process.pid,
-      process_identity: ownIdentity,
-      reserved_at_ms: now,
-    }
+    state.reservations[member] = { ...own, pid: process.pid, ...ownIdentity, reserved_at_ms: now }
     await writeSelectionState(root, state)
     return { reserved: true, ...own }
   })
@@ -101,7 +97,8 @@ async function operateLeaseLive(root: string, member: string, now: number): Prom
 
 async function ownerAlive(owner: Fields, now: number): Promise<boolean> {
   if (!isPidAlive(owner.pid)) return false
-  if (hasText(owner.process_identity)) return !(await isAnotherProcess(owner.pid, owner.process_identity))
+  const identity = firstText(owner, ['process_identity_utc', 'process_identity'])
+  if (identity) return !(await isAnotherProcess(owner.pid, identity))
   const expiresAt = finiteNumber(owner.expires_at_ms)
   return expiresAt === null ? isRecent(owner, now) : expiresAt > now
 }

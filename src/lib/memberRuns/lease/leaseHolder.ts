@@ -1,12 +1,24 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { type Fields, finiteNumber, firstText } from '../../base/json/fields'
-import { isAnotherProcess, isPidAlive, processCommandLine } from '../../base/process/processIdentity'
+import {
+  isAnotherProcess,
+  isPidAlive,
+  localProcessIdentity,
+  processCommandLine,
+  processIdentity,
+} from '../../base/process/processIdentity'
 
 /** The operate script, or the command-line tool's own member loop. */
 const MEMBER_RUN = /member-operate(\.[cm]?[jt]s\b|\s|$)|\bmember\s+loop\b/
 
 /** A keeper needs about a second. One that takes longer is another process, which has been given its id. */
 const KEEPER_WAIT_MS = 10_000
+
+/** Programs outside know the first. The second is the same in every time zone and language. */
+export const identityFields = async (pid: number) => ({
+  process_identity: await localProcessIdentity(pid),
+  process_identity_utc: await processIdentity(pid),
+})
 
 /** A killed holder's engine lives a moment longer, in the worktree that the next holder resumes: this waits for its end. */
 export async function leaseIsAbandoned(lease: Fields): Promise<boolean> {

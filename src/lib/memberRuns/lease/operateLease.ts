@@ -6,11 +6,10 @@ import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { acquireLock as acquireGitLock, type Lock, type LockOptions } from '../../base/files/lock'
 import type { Fields } from '../../base/json/fields'
-import { localProcessIdentity, processIdentity } from '../../base/process/processIdentity'
 import { ensureKeeper } from '../../base/process/tiedChild'
 import { acquireLock } from '../../projects/ownFiles'
 import { memberLoopFilePath } from '../loopFiles'
-import { leaseIsAbandoned } from './leaseHolder'
+import { identityFields, leaseIsAbandoned } from './leaseHolder'
 
 const SCHEMA = 'nuvro.member_loop_lease.v1'
 const GRACE_SECONDS = 180
@@ -71,8 +70,7 @@ export async function acquireOperateLease(request: LeaseRequest): Promise<Operat
     member,
     run_id: randomUUID(),
     pid: process.pid,
-    process_identity: await localProcessIdentity(process.pid),
-    process_identity_utc: await processIdentity(process.pid),
+    ...(await identityFields(process.pid)),
     keeper_pid: ensureKeeper(),
     started_at: new Date().toISOString(),
     expires_at_ms: expiry(),

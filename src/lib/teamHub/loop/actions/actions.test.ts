@@ -162,6 +162,6 @@ test('a batch that lives is never doubled, and a reused process id holds no lock
   expect(state(LOCK).command).toMatch(/--execute --limit 2 .* --max-wall 900 --confirm-autonomy-policy$/)
   expect(await kick()).toBe('already_running')
   expect(await kick({ startedAt: new Date(Date.now() - 2_011_000) })).toBe('running_overdue')
-  expect(await kick({ processIdentity: null })).toBe('running_overdue')
-  expect(await kick({ processIdentity: 'Mon Jan  1 00:00:00 2001' })).toBe('kicked')
+  expect(await kick({ processIdentity: null, processIdentityUtc: null })).toBe('running_overdue')
+  expect(await kick({ processIdentityUtc: 'Mon Jan  1 00:00:00 2001' })).toBe('kicked')
 })

@@ -4,7 +4,7 @@
  */
 import { join } from 'node:path'
 import { messageOf } from '../../../base/errors'
-import { type Fields, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
+import { type Fields, firstText, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 import {
   isAnotherProcess,
   isPidAlive,
@@ -12,6 +12,7 @@ import {
   processIdentity,
 } from '../../../base/process/processIdentity'
 import { sendSignal } from '../../../base/process/sendSignal'
+import { identityFields } from '../../../memberRuns/lease/leaseHolder'
 import { readJsonStrict, writeJsonAtomic } from '../../../projects/ownFiles'
 import type { ScriptHost } from '../scriptHost'
 
@@ -62,9 +63,9 @@ export async function kickMemberOperateBatch(
     const pid = await host.detach(words, { env })
     const started = { pid, startedAt: new Date().toISOString(), command: words.join(' ') }
     // Without the lock, each member's own lease still keeps it from running twice.
-    await writeJsonAtomic(lockPath, { ...started, processIdentity: await processIdentity(pid) }).catch(
-      () => {},
-    )
+    const { process_identity, process_identity_utc } = await identityFields(pid)
+    const identities = { processIdentity: process_identity, processIdentityUtc: process_identity_utc }
+    await writeJsonAtomic(lockPath, { ...started, ...identities }).catch(() => {})
     return { kicked: true, ...started, lockPath }
   } catch (error) {
     return { kicked: false, reason: 'spawn_failed', error: messageOf(error) }
@@ -99,7 +100,8 @@ async function isOwnedBatchAlive(
   if (!isPidAlive(lock.pid)) return false
   // In isolation the system may refuse to tell, and no second batch is started on missing evidence.
   if (!(await processIdentity(lock.pid))) return env.NUVRO_BACKGROUND_CLI_ONLY === '1'
-  if (lock.processIdentity) return !(await isAnotherProcess(lock.pid, textOf(lock.processIdentity)))
+  const identity = firstText(lock, ['processIdentityUtc', 'processIdentity'])
+  if (identity) return !(await isAnotherProcess(lock.pid, identity))
   const command = await processCommandLine(lock.pid)
   return command === trimmedTextOf(lock.command) && command.includes(BATCH) && command.includes(projectPath)
 }
