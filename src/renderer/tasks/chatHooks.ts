@@ -1,4 +1,5 @@
 /** What tasks add to chats: a member's room knows those that it has made, and a task hears how its turn went. */
+import { isOrderAfterAll } from '../../lib/teamHub/commander/context/inlinePrompt'
 import type { ChatHooks } from '../chat/model'
 import { engineDisplayLabel } from '../engines/engineNames'
 import { type RoomNeeds, roomOf } from './linkedTasks/room'
@@ -11,7 +12,8 @@ export function taskChatHooks(needs: RoomNeeds, onTasksChanged: (projectId: stri
 
     async turnSaved({ projectId, threadId, taskContext, text }) {
       if (!taskContext) return void (await roomOf(needs, projectId, threadId)?.refreshLedger())
-      const note = text.trim().slice(0, 4000)
+      // The words weren't meant for this task.
+      const note = isOrderAfterAll(text) ? '' : text.trim().slice(0, 4000)
       const engine = engineDisplayLabel(chats.state.getState().backendByThread[threadId] ?? 'nuvro')
       // The name of an actor has no blanks.
       if (note) await bridge.noteTask?.({ ...taskContext, note, actor: engine.replace(/[^\w.-]+/g, '-') })

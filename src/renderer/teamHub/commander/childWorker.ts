@@ -28,7 +28,7 @@ export type ChildWork = Pick<
   Partial<Pick<DelegatedCommand, 'codexModel' | 'created' | 'task'>>
 
 /** Who asked for the work. */
-export type Asker = Pick<ChildWorkerRun, 'origin' | 'onStart' | 'onResult'>
+export type Asker = Pick<ChildWorkerRun, 'origin' | 'onStart' | 'onResult' | 'onOrder'>
 
 export interface ChildWorkerNeeds {
   bridge: Pick<Bridge, 'noteTask' | 'getChatWindowState' | 'readTaskProjection'>

@@ -17,8 +17,10 @@ function commanderAtWork(stored: Record<string, string> = {}) {
   const requests = {
     readTaskProjection: async () => ({ projection: { tasks: [...tasks] } }),
     delegateTask: vi.fn(async ({ title }) => {
-      tasks.push({ id: 'a1', display_id: 'TRQ-1', title, status: 'open' })
-      return { ok: true, task: tasks[0] }
+      const number = tasks.length + 1
+      const task = { id: `a${number}`, display_id: `TRQ-${number}`, title, status: 'open' }
+      tasks.push(task)
+      return { ok: true, task }
     }),
     claimTask: done(),
     noteTask: done(),
@@ -105,6 +107,18 @@ test('work is filed once, waits for a decision beside a sidecar, and ends with p
   expect(filed().nextDecision).toBe('stop')
   await say('next')
   expect(filed().nextDecision).toBe('next')
+})
+
+test('an order for something else becomes a task of its own, and the worker waits on', async () => {
+  const { say, reply, turn, delegateTask, isAnswer } = commanderAtWork()
+  await say('fix the login page')
+  await reply(0, 'Reset passwords, or only send links?\nDecision: ask')
+  await turn(1)
+  await say('translate the docs to French')
+  await reply(2, 'WORK')
+  expect((await turn(3)).message).toContain('User input: translate the docs to French')
+  expect(delegateTask).toHaveBeenCalledTimes(2)
+  expect(isAnswer('only send links')).toBe(true)
 })
 
 test('a typed "next" lifts every hold, and nobody waits for an answer any more', async () => {

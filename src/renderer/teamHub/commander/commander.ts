@@ -5,12 +5,13 @@ import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { taskDisplayRef, taskThreadId } from '../../../lib/tasks/taskDisplay'
+import { buildAnswerPrompt } from '../../../lib/teamHub/commander/context/inlinePrompt'
 import type { CommanderMessage } from '../../../lib/teamHub/commander/context/transcript'
 import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
 import { hearerOf } from '../../../lib/teamHub/commander/operating/hearer'
 import { runOperatingCommand } from '../../../lib/teamHub/commander/operating/runCommand'
 import type { CommanderSelection } from '../../../lib/teamHub/commander/routeLabel'
-import { waitingTasks } from '../../../lib/teamHub/commander/supervisor/record'
+import { afterOtherWords, waitingTasks } from '../../../lib/teamHub/commander/supervisor/record'
 import type { Project, TaskProjectionTask } from '../../../types'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { useWorkbench } from '../../frame/workbench/useWorkbench'
@@ -106,15 +107,16 @@ export function createCommander({
         if (reply) log.add(project.id, 'assistant', reply)
       })
     } catch (error) {
-      log.add(project.id, 'assistant', toolErrorText(error, 'Could not carry that out.'), {
-        kind: 'commander_error',
-      })
+      tellFailure(project, error)
     } finally {
       count(project.id, -1)
       // A pass of the loop changes tasks too.
       void panel.reloadTaskProjection(project.id)
     }
   }
+
+  const tellFailure = ({ id }: CommanderProject, error: unknown) =>
+    log.add(id, 'assistant', toolErrorText(error, 'Could not carry that out.'), { kind: 'commander_error' })
 
   /** In place of the note that it was cut off. */
   async function sendAgain(note: CommanderMessage, project: CommanderProject): Promise<void> {
@@ -154,8 +156,9 @@ export function createCommander({
       const existingTasks = read?.projection?.tasks ?? []
       const waiting = waitingWork(project.id, existingTasks)
       if (waiting && !saidBefore && isAnswer(text, project, existingTasks)) {
-        const prompt = `The person has answered your question. Act on the answer below, then return exact proof and one decision: next | wait | ask | stop.\n\n${text}`
-        return void (await workers.start(project, { ...waiting, codexModel, prompt }, text, asker))
+        const before = log.messagesOf(project.id).slice(0, -1)
+        const order = () => startWork(text, project, selection, asker, before)
+        return void (await answerWorker({ ...waiting, codexModel }, text, project, asker, order))
       }
       const context = { ...selection, projectId: project.id, projectPath: project.path, codexModel }
       const request = { text, context, bridge, existingTasks, source: asker.origin, saidBefore }
@@ -163,6 +166,25 @@ export function createCommander({
       if (result.mode !== 'delegate') return result
       await workers.start(project, result, text, asker)
     })
+
+  /** It knows best whether the words answer its question. Where they don't, it waits on, and they become an `order`. */
+  async function answerWorker(
+    waiting: Omit<ChildWork, 'prompt'>,
+    text: string,
+    project: CommanderProject,
+    asker: Asker,
+    order: () => Promise<unknown>,
+  ): Promise<void> {
+    const known = () => log.supervisorOf(project.id)
+    const asked = known()?.children.find(({ taskRef }) => taskRef === waiting.taskRef)
+    async function onOrder(): Promise<void> {
+      if (asked) await log.changeSupervisor(project, afterOtherWords(known(), asked))
+      await order().catch(error => tellFailure(project, error))
+      void panel.reloadTaskProjection(project.id)
+    }
+    const work = { ...waiting, prompt: buildAnswerPrompt(text) }
+    await workers.start(project, work, text, { ...asker, onOrder })
+  }
 
   /** The work that has asked the person something, unless it has ended since. */
   function waitingWork(

@@ -1,5 +1,6 @@
 /** What the Commander says in its chat while a child worker runs, and when that reports back. */
 import { collapseSpaces } from '../../../lib/base/text/plainText'
+import { isOrderAfterAll } from '../../../lib/teamHub/commander/context/inlinePrompt'
 import type { CommanderSupervisorBoundary } from '../../../lib/teamHub/commander/supervisor/boundary'
 import {
   buildCommanderChildStateCard,
@@ -29,6 +30,8 @@ export interface ChildWorkerRun {
   handover: Handover
   onStart?(start: { backend: Backend }): void
   onResult?(text: string): void
+  /** The words were no answer to the worker, but an order of their own. */
+  onOrder?(): Promise<void>
 }
 
 export interface WorkerCallbacksNeeds {
@@ -46,7 +49,7 @@ export const reportMeta = ({ decision, reason }: CommanderSupervisorBoundary): R
 })
 
 export function createWorkerCallbacks(
-  { origin, projectId, taskRef, handover, onStart, onResult }: ChildWorkerRun,
+  { origin, projectId, taskRef, handover, onStart, onResult, onOrder }: ChildWorkerRun,
   { panel, post, judge, recordReport, followUp }: WorkerCallbacksNeeds,
 ) {
   let stillWorking: ReturnType<typeof setTimeout> | undefined
@@ -68,6 +71,7 @@ export function createWorkerCallbacks(
 
   async function onCommanderWorkerResult(answer: string): Promise<void> {
     clearTimeout(stillWorking)
+    if (onOrder && isOrderAfterAll(answer)) return onOrder()
     // The caller gets the worker's answer even when telling of it fails.
     const result = await report(answer).catch(() => answer.slice(0, SPOKEN_LENGTH))
     try {

@@ -46,6 +46,15 @@ export function buildTeamCommandSnapshot({ tasks, supervisor, inbox, companyShap
 const ORDER = 'WORK'
 export const isOrderAfterAll = (answer: string): boolean => answer.replace(/\W/g, '') === ORDER
 
+/** For a worker that has asked. What is typed then may be about something else. */
+export const buildAnswerPrompt = (text: string): string =>
+  [
+    `You have asked the person something, and this is what they say now. If it has nothing to do with your question or your task and orders other work, answer only ${ORDER}: it is then filed as a task of its own, and your question stays open.`,
+    'Else it is their answer. Act on it, then return exact proof and one decision: next | wait | ask | stop.',
+    '',
+    text,
+  ].join('\n')
+
 export const buildTeamCommanderInlinePrompt = (
   turn: Record<'projectName' | 'triageReason' | 'commandSnapshot' | 'transcript' | 'text', string>,
 ): string =>

@@ -43,6 +43,12 @@ export const waitingTasks = (known: Known, tasks: readonly TaskProjectionTask[] 
     .filter(({ state }) => state === STATES.ask)
     .flatMap(child => tasks.find(task => taskDisplayRef(task) === child.taskRef && isOpenTask(task)) ?? [])
 
+/** What the person said was no answer to this child, which waits on. */
+export const afterOtherWords = (known: Known, asked: Child) => ({
+  ...withChild(known, asked),
+  nextDecision: 'ask' as const,
+})
+
 /**
  * A typed decision: a hold keeps the loop from choosing a next goal, and "next" lifts every hold. Whoever goes on, or
  * stops, has no answer for a child that waits for one.
