@@ -1,6 +1,7 @@
 /** The engines as a window knows them: whether they can run, their models, and what new chats begin with. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../bridge/page'
+import { singleFlight } from '../../lib/base/async/singleFlight'
 import { jsonOf } from '../../lib/base/json/json'
 import type { CliReadiness, ModelCatalog } from '../../types'
 import type { EngineDefaults } from '../chat/model'
@@ -90,12 +91,11 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
       state.setState({ cloud: { signedIn: answer.ok || !!answer.error, modelIds: answer.modelIds } })
   }
 
-  async function askPrograms(): Promise<void> {
-    if (state.getState().isChecking) return
+  const askPrograms = singleFlight(async () => {
     state.setState({ isChecking: true })
     const answer = await bridge?.refreshLocalCli?.({ quick: true }).catch(() => undefined)
     state.setState({ isChecking: false, ...(answer?.cli && { readiness: answer.cli }) })
-  }
+  })
 
   function followOtherWindows({ key }: StorageEvent): void {
     if (key === ENGINE_DEFAULTS_KEY) state.setState({ defaults: readEngineDefaults() })

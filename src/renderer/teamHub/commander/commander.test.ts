@@ -9,9 +9,11 @@ import { createCommander } from './commander'
 
 const project = { id: 'p', name: 'Garden', path: '/p' }
 
-function commanderAtWork(stored: Record<string, string> = {}) {
+function commanderAtWork(stored: Record<string, string> = {}, hasCodex = true) {
   const main = createFakeMain()
   const usual = main.openWindow(1)
+  if (!hasCodex) Object.assign(usual.bridge, { startCodexChat: undefined })
+  const readiness = { claude: { ok: true, status: 'ok' }, codex: { ok: hasCodex } }
   const tasks: object[] = []
   const done = () => vi.fn().mockResolvedValue({ ok: true })
   const requests = {
@@ -43,7 +45,10 @@ function commanderAtWork(stored: Record<string, string> = {}) {
   const { log, send, sendAgain, isAnswer, catchUp } = createCommander({
     bridge: { ...usual.bridge, ...requests } as unknown as Bridge,
     chats,
-    engines: { state: createStore(() => ({ defaults: {} })), checkReadiness: done() } as unknown as Engines,
+    engines: {
+      state: createStore(() => ({ defaults: { backend: 'claude' }, readiness })),
+      checkReadiness: done(),
+    } as unknown as Engines,
     panel: { setCommandNotice() {}, reloadTaskProjection: done() },
     storage: {
       read: key => stored[key] ?? null,
@@ -206,6 +211,15 @@ test('talk is answered by the engine, and by the triage when that fails', async 
   await Promise.all([say('thanks'), turn(1).then(({ fail }) => fail('offline'))])
   expect(last()).toMatch(/^I am here\. Keep talking/)
   expect(delegateTask).not.toHaveBeenCalled()
+})
+
+test('without Codex, another engine answers and works', async () => {
+  const { say, reply, last } = commanderAtWork({}, false)
+  await Promise.all([say('where are we?'), reply(0, 'All quiet.')])
+  expect(last()).toBe('All quiet.')
+  await say('fix the login page')
+  await reply(1, 'Exact proof: 12 passed')
+  await expect.poll(last).toMatch(/^The work finished with proof/)
 })
 
 test('an order that only the engine understands becomes work, in the person’s own words', async () => {

@@ -24,6 +24,7 @@ import { controlFor } from './controls'
 import { followGmRoute, mayBeGmRoute } from './gmRoutes'
 import { askCommanderInline, type InlineAnswerNeeds } from './inlineAnswer'
 import { createOpenLines, type OpenLinesNeeds } from './openLines'
+import { engineForWork } from './workEngine'
 
 const CUT_OFF = 'This was cut off before I could answer, because its window was closed or reloaded:'
 
@@ -151,16 +152,16 @@ export function createCommander({
     saidBefore?: CommanderMessage[],
   ) =>
     inTurn(project.id, async () => {
-      const { codexModel } = engines.state.getState().defaults
+      const engine = await engineForWork(engines)
       const read = project.path ? await bridge.readTaskProjection(project.path) : undefined
       const existingTasks = read?.projection?.tasks ?? []
       const waiting = waitingWork(project.id, existingTasks)
       if (waiting && !saidBefore && isAnswer(text, project, existingTasks)) {
         const before = log.messagesOf(project.id).slice(0, -1)
         const order = () => startWork(text, project, selection, asker, before)
-        return void (await answerWorker({ ...waiting, codexModel }, text, project, asker, order))
+        return void (await answerWorker({ ...waiting, ...engine }, text, project, asker, order))
       }
-      const context = { ...selection, projectId: project.id, projectPath: project.path, codexModel }
+      const context = { ...selection, projectId: project.id, projectPath: project.path, ...engine }
       const request = { text, context, bridge, existingTasks, source: asker.origin, saidBefore }
       const result = await runOperatingCommand(request)
       if (result.mode !== 'delegate') return result
@@ -190,7 +191,7 @@ export function createCommander({
   function waitingWork(
     projectId: string,
     tasks: readonly TaskProjectionTask[],
-  ): Omit<ChildWork, 'prompt'> | undefined {
+  ): Omit<ChildWork, 'prompt' | 'targetBackend'> | undefined {
     const task = waitingTasks(log.supervisorOf(projectId), tasks).at(-1)
     return (
       task && {
@@ -199,7 +200,6 @@ export function createCommander({
         threadId: taskThreadId(projectId, task.id),
         taskTitle: task.title,
         owner: task.claimed_by || DEFAULT_OWNER,
-        targetBackend: 'codex',
       }
     )
   }

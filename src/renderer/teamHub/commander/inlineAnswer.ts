@@ -1,4 +1,4 @@
-/** The Commander's answer to talk: one short Codex turn that belongs to no chat. Without it the triage's own words stand. */
+/** The Commander's answer to talk: one short turn that belongs to no chat. Without it the triage's own words stand. */
 import type { Bridge } from '../../../../bridge/page'
 import { STOPPED_BY_USER } from '../../../lib/chat/sharedTexts'
 import {
@@ -10,14 +10,16 @@ import { formatTeamCommanderTranscriptForPrompt } from '../../../lib/teamHub/com
 import type { OperatingCommandTriage } from '../../../lib/teamHub/commander/operating/triage'
 import { withoutRawIds } from '../../../lib/teamHub/commander/text'
 import { createChatStreams } from '../../chat/model/turns/chatStreams'
+import { hasPlanMode, startLane } from '../../chat/model/turns/lanes'
 import type { Engines } from '../../engines'
 import type { CommanderLog, CommanderProject } from './commanderLog'
+import { engineForWork } from './workEngine'
 
 /** Nobody can stop this turn, so it must end by itself. */
 const PATIENCE_MS = 90_000
 /** Windows can't share a chat, and a turn that a reload cut off still runs in its own. */
 const THIS_PAGE = crypto.randomUUID()
-const NO_ENGINE = 'To talk it through I need Codex. Add it in Settings, under Computer.'
+const NO_ENGINE = 'To talk it through I need an engine. Add one in Settings, under Computer.'
 
 export interface InlineAnswerNeeds {
   bridge: Bridge
@@ -32,10 +34,10 @@ export async function askCommanderInline(
   triage: Pick<OperatingCommandTriage, 'reason' | 'assistant'>,
   { id, name, path = '' }: CommanderProject,
 ): Promise<string | undefined> {
+  const { targetBackend: backend } = await engineForWork(engines)
   const { readiness, defaults } = engines.state.getState()
-  const status = readiness?.codex?.status ?? 'unknown'
-  if (status === 'missing') return `${triage.assistant}\n${NO_ENGINE}`
-  if (status === 'unknown') void engines.checkReadiness()
+  if (backend === 'codex' && readiness?.codex?.status === 'missing')
+    return `${triage.assistant}\n${NO_ENGINE}`
 
   const streams = createChatStreams(bridge)
   let answer = ''
@@ -57,14 +59,17 @@ export async function askCommanderInline(
       }),
       text,
     })
-    await streams.streamCodexChat({
+    await startLane(streams, {
+      projectId: id,
       threadId: `team_commander_${id}_${THIS_PAGE}`,
+      engine: { ...defaults, backend, codexReasoningEffort: 'low', codexSpeedMode: 'fast' },
       message,
+      request: text,
       userMessage: text,
       cwd: path,
-      model: defaults.codexModel,
-      reasoningEffort: 'low',
-      speedMode: 'fast',
+      planMode: hasPlanMode(backend),
+      history: [],
+      attachments: [],
       onStart(requestId) {
         limit = setTimeout(() => {
           bridge.abortChat(requestId, 'system')
