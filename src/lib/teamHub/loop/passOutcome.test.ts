@@ -18,6 +18,7 @@ test.each([
   [{ ok: true, executedCount: 2 }, 'worked', ''],
   [{ ok: true, executedCount: 0, skippedActions: [{ skipReason: 'owner_not_member' }] }, 'idle', ''],
   [{ ok: true, executedCount: 0, isBusy: true }, 'busy', ''],
+  [{ ok: true, executedCount: 0, paused: true, ticks: 0 }, 'paused', ''],
   [
     failed('nuvro mission run m1 --json failed: exit 1: disk quota reached\nat x'),
     'failed',

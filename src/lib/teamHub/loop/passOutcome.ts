@@ -11,8 +11,8 @@ import { oneLine } from '../../base/text/plainText'
 import { CLI_MISSING } from '../../productCli/missingCli'
 
 export interface PassOutcome {
-  /** A pass is `busy` when another was at work, so that it only looked. */
-  kind: 'worked' | 'idle' | 'failed' | 'busy'
+  /** A pass is `busy` when another was at work, so that it only looked. A `paused` loop makes none. */
+  kind: 'worked' | 'idle' | 'failed' | 'busy' | 'paused'
   /** What couldn't be done, in a sentence for the person. It can stand beside work that was. */
   error: string
   /** A command that clears what is in the way. */
@@ -53,6 +53,7 @@ export function passOutcome(receipt: unknown): PassOutcome {
   if (sum(passes.map(countOf)) > batches) return { kind: 'worked', ...trouble }
   if (setback || hasFailed) return { kind: 'failed', ...trouble }
   if (batches > 0) return { kind: 'worked', ...trouble }
+  if (run.paused === true) return { kind: 'paused', ...trouble }
   return { kind: passes.every(({ isBusy }) => isBusy === true) ? 'busy' : 'idle', ...trouble }
 }
 

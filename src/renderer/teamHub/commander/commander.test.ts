@@ -34,6 +34,7 @@ function commanderAtWork(stored: Record<string, string> = {}, hasCodex = true) {
     runTeamHubLoopOnce: done(),
     runTeamHubLoopCadence: done(),
     startTeamHubLoopDuration: done(),
+    setTeamHubLoopControl: done(),
     stopTeamHubLoopDuration: vi.fn(async () => {
       const { length } = requests.startTeamHubLoopDuration.mock.calls
       return { ok: true, found: length > 0, stopped: length > 0 }
@@ -138,10 +139,11 @@ test('a typed "next" lifts every hold, and nobody waits for an answer any more',
 })
 
 test('a typed "stop" ends the work that runs, and the loop that was to run until then', async () => {
-  const { say, turn, last, main, stopTeamHubLoopDuration } = commanderAtWork()
+  const { say, turn, last, main, stopTeamHubLoopDuration, setTeamHubLoopControl } = commanderAtWork()
   await say('fix the login page')
   await turn(0)
   await say('run until I say stop')
+  expect(setTeamHubLoopControl.mock.lastCall?.[0]).toMatchObject({ action: 'resume' })
   await say('stop')
   expect(last()).toContain('duration loop stopped')
   expect(stopTeamHubLoopDuration).toHaveBeenCalledWith('/p')

@@ -50,8 +50,19 @@ export function controlFor(
   }: lines.SupervisorControl): Promise<Heartbeat> {
     if (!execute) return bridge.runTeamHubLoopOnce({ projectPath, execute, limit })
     const request = { ...(await allowed('team-hub-loop-execute')), execute }
-    if (infinite) return bridge.startTeamHubLoopDuration({ ...request, mode: 'infinity' })
-    if (minutes > 0) return bridge.startTeamHubLoopDuration({ ...request, minutes })
+    if (infinite || minutes > 0) {
+      // In a paused loop it would end before its first pass.
+      const { ok, error } = await bridge.setTeamHubLoopControl({
+        projectPath,
+        action: 'resume',
+        actor: 'human',
+      })
+      if (!ok) return { ok: false, error }
+      return bridge.startTeamHubLoopDuration({
+        ...request,
+        ...(infinite ? { mode: 'infinity' } : { minutes }),
+      })
+    }
     return ticks > 1
       ? bridge.runTeamHubLoopCadence({ ...request, ticks, limit })
       : bridge.runTeamHubLoopOnce({ ...request, limit })

@@ -89,6 +89,7 @@ export const runActionsOf = perWindow(workbench => {
             worked: `The loop started ${pluralize(answer.executedCount ?? 0, 'piece')} of work.`,
             idle: 'The loop found nothing to do.',
             busy: 'The loop is at work already.',
+            paused: 'The loop is paused.',
             failed: 'The loop could not do its work.',
           }
           return joinParts([told[outcome.kind], withWayOut(outcome)], ' ')

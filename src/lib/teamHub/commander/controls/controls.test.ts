@@ -96,6 +96,7 @@ test.each([
     /2 independent lanes; executed 2; lanes A; B;/,
   ],
   [next({ ok: true, mode: 'execute' }), /no lane started/],
+  [next({ ok: true, mode: 'execute', paused: true }), /the loop is paused, so nothing ran/],
   [
     next({
       ok: true,

@@ -145,6 +145,7 @@ export type Heartbeat = Result<
     failedActions: Fields[]
     skippedActions: Fields[]
     isBusy: boolean
+    paused: boolean
   }>
 >
 
@@ -224,6 +225,12 @@ function runOf(heartbeat: Heartbeat) {
       'checked the loop',
       'already at work',
       'another pass is at work, so nothing was started twice',
+    )
+  if (outcome.kind === 'paused')
+    return told(
+      'checked the loop',
+      'paused',
+      'the loop is paused, so nothing ran; say "resume the loop" first',
     )
   if (mode !== 'execute' && executed === 0) return undefined
 

@@ -71,6 +71,9 @@ export async function runVoiceOrchestrationDuration(loop: TeamLoop, payload: Fie
     minutes: payload.minutes,
     intervalMinutes: payload.intervalMinutes,
   }
+  // In a paused loop it would end before its first pass.
+  if (request.execute && (await loop.pauseSwitch.status(root)).paused)
+    await loop.pauseSwitch.change(root, { action: 'resume', actor: 'voice' }, source)
   const started = await loop.durationRuns.startTeamHubDurationRun(root, request, source)
   if (!('mode' in started)) {
     const { pid, startedAt, receiptPath } = (await readTeamHubDurationState(root)) ?? {}
@@ -179,6 +182,7 @@ const succeeded = (result: Fields): Fields =>
 function executedWords(result: Fields, count: number): string {
   const { kind, error } = passOutcome(result)
   if (kind === 'busy') return 'The loop is at work already.'
+  if (kind === 'paused') return 'The loop is paused, so nothing ran.'
   return [`Executed ${pluralize(count, 'lane')}.`, error].filter(Boolean).join(' ')
 }
 

@@ -55,7 +55,8 @@ test('what lets the team work needs a second confirmation, and keeps within its 
 test('of two timed runs one starts, and it does not come back after a restart', async () => {
   const { ask, autonomy, loopState, read } = atWork(false)
   const start = () => ask('run_duration', { execute: true, minutes: 90, mode: 'infinity', ...autonomy() })
-  const [first, second] = await Promise.all([start(), start()])
+  await ask('control', { action: 'pause' })
+  const [first, second] = [await start(), await start()]
   expect(first).toMatchObject({
     message: 'Started timed orchestration for 60 minutes.',
     observed: { ticks: 61 },
@@ -64,6 +65,7 @@ test('of two timed runs one starts, and it does not come back after a restart', 
     error: 'A timed orchestration loop is already running.',
     observed: { pid: first.observed?.pid },
   })
+  expect((await ask('status')).message).not.toContain('paused')
   expect(read(first.observed?.receiptPath).source).toBe('voice-desktop-action')
   expect(await loopState.readTarquenLoopState()).toBeNull()
   expect(await ask('duration_control', { action: 'stop' })).toMatchObject({
