@@ -162,7 +162,7 @@ test('a child whose engine breaks off is not taken at its word', async () => {
 test.each([
   ['a reload', []],
   ['a kill, which takes the newest lines along,', ['tarquen:team-commander-messages:v1']],
-])('a child that %s has cut off is reported as stopped, once', async (_how, lost) => {
+])('a child that %s has cut off is reported as stopped, once, and picked up again', async (_how, lost) => {
   const stored: Record<string, string> = {}
   const before = commanderAtWork(stored)
   await before.say('fix the login page')
@@ -170,11 +170,15 @@ test.each([
   expect(before.filed().nextDecision).toBe('wait')
 
   for (const key of lost) delete stored[key]
-  const { catchUp, said, filed, delegateTask } = commanderAtWork(stored)
-  await delegateTask({ title: 'fix the login page' })
+  const { catchUp, said, say, turn, filed, delegateTask } = commanderAtWork(stored)
+  const { task } = await delegateTask({ title: 'fix the login page' })
+  Object.assign(task, { claimed_by: 'ana' })
+  await delegateTask({ title: 'weed the beds' })
   await Promise.all([catchUp(), catchUp()])
   expect(said().filter(text => text.includes('closed or reloaded'))).toHaveLength(1)
   expect(filed()).toMatchObject({ nextDecision: 'stop', activeChild: { state: 'stopped' } })
+  await say('keep going')
+  expect((await turn(0)).threadId).toBe('task_p_a1')
 })
 
 test('a line that a reload has cut off before its answer is told once, and sent again with one press', async () => {

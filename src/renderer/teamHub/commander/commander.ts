@@ -10,8 +10,10 @@ import type { CommanderMessage } from '../../../lib/teamHub/commander/context/tr
 import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
 import { hearerOf } from '../../../lib/teamHub/commander/operating/hearer'
 import { runOperatingCommand } from '../../../lib/teamHub/commander/operating/runCommand'
+import { isContinueWorkCommand } from '../../../lib/teamHub/commander/operating/vocabulary'
 import type { CommanderSelection } from '../../../lib/teamHub/commander/routeLabel'
-import { afterOtherWords, waitingTasks } from '../../../lib/teamHub/commander/supervisor/record'
+import { afterOtherWords, stoppedTask, waitingTasks } from '../../../lib/teamHub/commander/supervisor/record'
+import { cleanMemberOwner } from '../../../lib/teamHub/model/shared/text'
 import type { Project, TaskProjectionTask } from '../../../types'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { useWorkbench } from '../../frame/workbench/useWorkbench'
@@ -25,6 +27,8 @@ import { followGmRoute, mayBeGmRoute } from './gmRoutes'
 import { askCommanderInline, type InlineAnswerNeeds } from './inlineAnswer'
 import { createOpenLines, type OpenLinesNeeds } from './openLines'
 import { engineForWork } from './workEngine'
+
+const ownerOf = ({ claimed_by }: TaskProjectionTask) => cleanMemberOwner(claimed_by) || DEFAULT_OWNER
 
 const CUT_OFF = 'This was cut off before I could answer, because its window was closed or reloaded:'
 
@@ -161,8 +165,11 @@ export function createCommander({
         const order = () => startWork(text, project, selection, asker, before)
         return void (await answerWorker({ ...waiting, ...engine }, text, project, asker, order))
       }
-      const context = { ...selection, projectId: project.id, projectPath: project.path, ...engine }
-      const request = { text, context, bridge, existingTasks, source: asker.origin, saidBefore }
+      const stopped = isContinueWorkCommand(text) && stoppedTask(log.supervisorOf(project.id), existingTasks)
+      const owner = stopped ? ownerOf(stopped) : undefined
+      const context = { ...selection, ...engine, owner, projectId: project.id, projectPath: project.path }
+      const tasks = stopped ? [stopped] : existingTasks
+      const request = { text, context, bridge, existingTasks: tasks, source: asker.origin, saidBefore }
       const result = await runOperatingCommand(request)
       if (result.mode !== 'delegate') return result
       await workers.start(project, result, text, asker)
@@ -199,7 +206,7 @@ export function createCommander({
         taskRef: taskDisplayRef(task),
         threadId: taskThreadId(projectId, task.id),
         taskTitle: task.title,
-        owner: task.claimed_by || DEFAULT_OWNER,
+        owner: ownerOf(task),
       }
     )
   }

@@ -41,7 +41,17 @@ const STATES = { next: 'proof-ready', ask: 'needs input', stop: 'stopped', wait:
 export const waitingTasks = (known: Known, tasks: readonly TaskProjectionTask[] = []): TaskProjectionTask[] =>
   (known?.children ?? [])
     .filter(({ state }) => state === STATES.ask)
-    .flatMap(child => tasks.find(task => taskDisplayRef(task) === child.taskRef && isOpenTask(task)) ?? [])
+    .flatMap(child => openTaskOf(child, tasks) ?? [])
+
+/** What "keep going" picks up first: the work that stopped last, whoever does it. */
+export const stoppedTask = (
+  known: Known,
+  tasks: readonly TaskProjectionTask[],
+): TaskProjectionTask | undefined =>
+  known?.activeChild?.state === STATES.stop ? openTaskOf(known.activeChild, tasks) : undefined
+
+const openTaskOf = ({ taskRef }: Child, tasks: readonly TaskProjectionTask[]) =>
+  tasks.find(task => taskDisplayRef(task) === taskRef && isOpenTask(task))
 
 /** What the person said was no answer to this child, which waits on. */
 export const afterOtherWords = (known: Known, asked: Child) => ({
