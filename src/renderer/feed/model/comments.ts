@@ -1,6 +1,7 @@
 /** What the person adds to the feed in the open: posts, reactions, comments, and comments turned into work. */
 import { createStore } from 'zustand/vanilla'
 import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
+import { joinReplies } from '../../../lib/feed/view/conversation'
 import type { FeedCard } from '../../../lib/feed/view/records'
 import { put } from '../../../lib/feed/view/state/reducer'
 import { failureLine } from '../../../lib/feed/view/words/statusLines'
@@ -16,7 +17,7 @@ export interface WorkStart {
 export type FeedComments = ReturnType<typeof createComments>
 
 export function createComments(
-  { client, view, dispatch, takeCard, showError }: FeedCore,
+  { client, cards, view, dispatch, takeCard, showError }: FeedCore,
   { refresh }: FeedLists,
 ) {
   /** By card. */
@@ -58,6 +59,15 @@ export function createComments(
     return true
   }
 
+  async function readReplies(id: string): Promise<void> {
+    const result = await client.replies(id)
+    const card = cards.getState().byId[id]
+    if (!result.ok || !card) return
+    const replies = joinReplies(result.data.replies, card.replies)
+    if (replies.length > card.replies.length)
+      takeCard({ ...card, replies, replyCount: Math.max(card.replyCount, replies.length) })
+  }
+
   /** The host brings the fitting members in, where the source has one. */
   async function discuss(id: string, retry = false): Promise<void> {
     if (!view.getState().abilities.discuss) return
@@ -82,5 +92,5 @@ export function createComments(
     tell(null)
   }
 
-  return { state, post, react, comment, discuss, startWork }
+  return { state, post, react, comment, readReplies, discuss, startWork }
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { FeedIpcResult, FeedStreamEvent } from '../../../types'
+import type { FeedIpcResult, FeedSource, FeedStreamEvent } from '../../../types'
 import type { FeedBridge } from '../client/callFeed'
 import { createFeedClient } from '../client/feedClient'
 import { createFeedSession } from './session'
@@ -14,7 +14,10 @@ const proposal = (id: string) => ({
 })
 const pageOf = (...ids: string[]) => ok({ cards: ids.map(proposal) })
 
-function sessionOver(members: Partial<Record<keyof FeedBridge, unknown>>) {
+function sessionOver(
+  members: Partial<Record<keyof FeedBridge, unknown>>,
+  source: FeedSource = { kind: 'local', projectPath: '/p' },
+) {
   const listeners = new Set<(event: FeedStreamEvent) => void>()
   function subscribe(listener: (event: FeedStreamEvent) => void) {
     listeners.add(listener)
@@ -26,7 +29,7 @@ function sessionOver(members: Partial<Record<keyof FeedBridge, unknown>>) {
     onFeedPingEvent: subscribe,
     ...members,
   }
-  const client = createFeedClient({ kind: 'local', projectPath: '/p' }, bridge as FeedBridge)
+  const client = createFeedClient(source, bridge as FeedBridge)
   const session = createFeedSession({ client, onOpenLink() {}, onTeamStarted() {} })
   session.live.isMounted = true
   const push = (streamId: string, ...events: { kind: string; [field: string]: unknown }[]) => {
@@ -68,6 +71,27 @@ test('a local feed that can’t be watched yet is read again only once it can', 
   expect([feedCards.mock.calls.length, feedWatch.mock.calls.length]).toEqual([reads, watches])
   stop()
 })
+
+test.each([
+  [{}, true, false],
+  [{ work: true }, false, true],
+])(
+  'of a business computer that offers %j, what changes is seen soon',
+  async (offers, readsAll, readsTalk) => {
+    vi.stubGlobal('document', new EventTarget())
+    const [feedCards, feedReplies] = [vi.fn(async () => pageOf('a')), vi.fn(async () => ok({ replies: [] }))]
+    const members = { feedCards, feedReplies, feedAbilities: async () => ok(offers) }
+    const { session } = sessionOver(members, { kind: 'cloud', businessId: 'b' })
+    const stop = session.start()
+    await vi.advanceTimersByTimeAsync(10_000)
+    const firstReads = feedCards.mock.calls.length
+    session.openTalk('a')
+    await vi.advanceTimersByTimeAsync(30_000)
+    expect(feedCards.mock.calls.length > firstReads).toBe(readsAll)
+    expect(feedReplies.mock.calls.length > 0).toBe(readsTalk)
+    stop()
+  },
+)
 
 test('refreshes during a load become one, and a reload wins over the load that it overtook', async () => {
   const pending: ((answer: FeedIpcResult) => void)[] = []

@@ -34,8 +34,10 @@ export interface SessionNeeds {
 const CLOCK_MS = 30_000
 /** A project that has no state folder yet can't be watched. */
 const WATCH_AGAIN_MS = MINUTE_MS
-/** Nobody tells of a business computer's changes, and one reading there is a request for each post. */
-const CLOUD_POLL_MS = 5 * MINUTE_MS
+/** Nobody tells of a business computer's changes. */
+const CLOUD_POLL_MS = 20_000
+/** Where work can be handed off there, one reading is a request for each post. */
+const COSTLY_POLL_MS = 5 * MINUTE_MS
 const ENTRY_PACE_MS = 400
 
 export type FeedSession = ReturnType<typeof createFeedSession>
@@ -65,9 +67,8 @@ export function createFeedSession({ client, onOpenLink, onTeamStarted }: Session
       client.onChanged(() => void takeChanges()),
       client.unwatch,
       startPolling(() => view.setState({ now: Date.now() }), CLOCK_MS),
-      client.isLocal
-        ? startPolling(watchAgain, WATCH_AGAIN_MS)
-        : startPolling(() => isOpen() && takeChanges(), CLOUD_POLL_MS),
+      client.isLocal ? startPolling(watchAgain, WATCH_AGAIN_MS) : startPolling(lookForNews, CLOUD_POLL_MS),
+      client.isLocal ? undefined : startPolling(() => isOpen() && takeChanges(), COSTLY_POLL_MS),
       cards.subscribe(({ held }) => {
         if (held.length > 0) entry ??= setTimeout(letIn, ENTRY_PACE_MS)
       }),
@@ -89,6 +90,13 @@ export function createFeedSession({ client, onOpenLink, onTeamStarted }: Session
     if (isWatched || !isOpen()) return
     await watch()
     if (isWatched) await takeChanges()
+  }
+
+  async function lookForNews(): Promise<void> {
+    const { abilities, talkId } = view.getState()
+    if (!isOpen()) return
+    if (!abilities.work) await takeChanges()
+    else if (talkId) await comments.readReplies(talkId)
   }
 
   /** The cards first: all else waits for them, and is not asked of a source that can't give those. */
