@@ -9,9 +9,9 @@ const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'frida
 const DAY_WORD = /\b(?:(today|tonight)|tomorrow|tmrw|tmr)\b/i
 const DURATION = /\b(?:for\s+)?(\d+(?:\.\d+)?)\s*(?:(hours?|hrs?|h)|minutes?|mins?|m)\b/i
 const NAMED_TIME = /\b(?:(noon)|midnight)\b/i
-/** The numbers of a "1:1" are no hours. */
-const CLOCK = '(\\d{1,2})(?::(\\d{2}))?(?!:\\d)\\s*(am|pm)?\\b'
-const CLOCK_TIME = new RegExp(`(?<!\\d:)\\b${CLOCK}`, 'i')
+/** The numbers of a "1:1" or a "1/2" are no hours. */
+const CLOCK = '(\\d{1,2})(?::(\\d{2}))?(?![:/]\\d)\\s*(am|pm)?\\b'
+const CLOCK_TIME = new RegExp(`(?<!\\d[:/])\\b${CLOCK}`, 'i')
 /** Beside one of these another number is no time, as in "3 apples at 10am", unless this one is where the event ends. */
 const SURE_TIME = new RegExp(`(?<!\\d:|\\d\\s*(?:[-–]|to)\\s*)\\b(?=\\d+(?::|\\s*[ap]m\\b))${CLOCK}`, 'i')
 const FILLERS = /\b(?:at|on|from|this|the)\b|(?<!\S)@(?!\S)/gi
@@ -48,8 +48,10 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
   }
 
   const isTonight = /\btonight\b/i.test(text)
-  const dated = takeDate(take, now)
-  let daysAhead = dated ?? take(DAY_WORD, ([, today]) => (today ? 0 : 1))
+  // Beside it, other numbers aren't the date: "Sprint 1/2 review tomorrow".
+  let daysAhead = take(DAY_WORD, ([, today]) => (today ? 0 : 1))
+  const dated = daysAhead === undefined ? takeDate(take, now) : undefined
+  daysAhead ??= dated
   for (const [weekday, name] of WEEKDAYS.entries()) {
     // Beside a date it only says the same once more.
     if (daysAhead !== undefined && dated === undefined) break
