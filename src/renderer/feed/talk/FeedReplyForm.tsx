@@ -42,9 +42,11 @@ export function FeedReplyForm({ label, maxLength = SHORT_TEXT_MAX, onReply, onCl
         aria-label={label}
         aria-invalid={isRefused || undefined}
         onChange={event => setText(event.target.value)}
-        onKeyDown={({ key, nativeEvent, currentTarget }) => {
-          if (key !== 'Escape' || nativeEvent.isComposing) return
-          currentTarget.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true })
+        onKeyDown={event => {
+          if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+          // Or whatever the form stands in would close with it.
+          event.preventDefault()
+          event.currentTarget.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true })
           onClose?.()
         }}
       />
