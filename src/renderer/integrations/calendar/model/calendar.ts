@@ -16,7 +16,14 @@ import { plainErrorText } from '../../../ui/plainErrorText'
 import { startGoogleProductSignIn } from '../../startGoogleProductSignIn'
 import { createCalendarLoads } from './calendarLoads'
 import type { CalendarNeeds, CalendarState, EventChoice, Work } from './calendarState'
-import { bookingPrompt, type CalendarPrompt, changePrompt, headsUpPrompt, prepPrompt } from './chatPrompts'
+import {
+  bookingPrompt,
+  type CalendarPrompt,
+  changePrompt,
+  headsUpPrompt,
+  prepPrompt,
+  proposalPrompt,
+} from './chatPrompts'
 import { atMinute, dayKey, localDateTime, MINUTES_OF_DAY, nextWholeHour, weeksShown, windowFor } from './days'
 import { chosenTarget, type EventForm, hourFrom, targetsOf, timesProblem, timestampsOf } from './eventForm'
 import { eventKey } from './eventLayout'
@@ -234,6 +241,11 @@ export function createCalendar(needs: CalendarNeeds) {
     },
 
     setEventChoice: (eventChoice: EventChoice | undefined) => set({ eventChoice }),
+
+    leaveTimeToChat(event: CalendarEvent): void {
+      set({ eventChoice: undefined })
+      askChat(proposalPrompt(event))
+    },
 
     async confirmCalendarEventChange(event: CalendarEvent): Promise<void> {
       const { eventChoice, selectedKey } = get()

@@ -75,6 +75,14 @@ export const changePrompt = (
     { start: event.start, end: event.end, allDay: event.allDay, calendar: event.source },
   )
 
+/** For an event that the backend can't move, when the person leaves the time to the agent. */
+export const proposalPrompt = (event: CalendarEvent): CalendarPrompt =>
+  prompt(
+    event,
+    `Reschedule my event (currently ${when(event)}) on my connected calendar. Look at my availability, propose a better slot, and move it — then confirm the new time. If the best slot isn't obvious, ask me first.`,
+    { start: event.start, end: event.end, allDay: event.allDay, calendar: event.source },
+  )
+
 export const headsUpPrompt = (event: CalendarEvent, guests: string[]): CalendarPrompt =>
   prompt(
     event,

@@ -18,6 +18,8 @@ interface ChangePanelProps {
   isWorking: boolean
   /** Undefined leaves the event as it is. */
   onChange: (choice: EventChoice | undefined) => void
+  /** The agent looks for the new time. */
+  onLeaveTime: () => void
   onConfirm: () => void
 }
 
@@ -27,6 +29,7 @@ export function ChangePanel({
   isLeftToChat,
   isWorking,
   onChange,
+  onLeaveTime,
   onConfirm,
 }: ChangePanelProps) {
   const isCancel = choice.kind === 'cancel'
@@ -52,6 +55,7 @@ export function ChangePanel({
             : 'An agent in your chat moves it in your calendar.'}
         </small>
       )}
+      {isLeftToChat && !isCancel && <Button onClick={onLeaveTime}>Have it propose a time</Button>}
       {repeats && isCancel && (
         <div role="radiogroup" aria-label="Which events">
           {SCOPES.map(([scope, label]) => (

@@ -58,6 +58,7 @@ export function EventDetails({ calendar, event, ownAddress }: EventDetailsProps)
           isLeftToChat={isLeftToChat(event, eventChoice.kind)}
           isWorking={working.includes('change')}
           onChange={calendar.setEventChoice}
+          onLeaveTime={() => calendar.leaveTimeToChat(event)}
           onConfirm={() => calendar.confirmCalendarEventChange(event)}
         />
       ) : (
