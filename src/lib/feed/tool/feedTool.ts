@@ -35,7 +35,9 @@ export function createFeedTool(needs: FeedToolNeeds) {
 
   /** Tried once, since it may have changed something. */
   async function run(source: LocalSource, sub: string, command?: Command): Promise<FeedAnswer> {
-    if (startsEngines(['feed', sub]) && !(await mayTeamWork(source.projectPath))) return NOT_TRUSTED
+    const isDismissal = sub === 'decide' && command?.words?.at(-1) === 'dismiss'
+    const mayStartWork = !isDismissal && startsEngines(['feed', sub])
+    if (mayStartWork && !(await mayTeamWork(source.projectPath))) return NOT_TRUSTED
     return runCli(source.projectPath, commandLine(sub, command)).then(readLocal, () => NOT_READY)
   }
 
