@@ -33,7 +33,8 @@ export function tickNotice(label: string, answer: MemberOperateResult): string {
     return `${label} finished one job.${receipt ? ` Receipt: ${receipt}` : ''}${review}`
   const waitReason = memberOperateWakeWaitReason(answer)
   if (waitReason) return `${label} is paused on ${readableMemberOperateReason(waitReason)}.`
-  const heldBecause = whyNotStarted(answer)
+  const { heldBecause, status } = endingOf(answer)
   if (heldBecause) return `${label} did not start, because ${heldBecause}.`
+  if (status === 'stopped') return `${label} stopped before finishing.`
   return `${label} ran one tick.${receipt ? ' Receipt saved.' : ''}${review}`
 }
