@@ -45,7 +45,7 @@ export function Lane({ lane, items, selectedKey, showsProject, onSelect }: LaneP
           {LANE_HINTS[lane]}
         </small>
         {(lane === 'capture' || lane === 'plan') && items.length > 0 && (
-          <ClearLane lane={lane} count={items.length} />
+          <ClearLane lane={lane} items={items} />
         )}
       </header>
       {items.length === 0 ? (
@@ -111,13 +111,24 @@ const TaskRow = memo(function TaskRow({
   )
 })
 
-function ClearLane({ lane, count }: { lane: TaskBoardLane; count: number }) {
+function ClearLane({ lane, items }: Pick<LaneProps, 'lane' | 'items'>) {
   const { actions } = useBoardSession()
   const [isAsking, setAsking] = useState(false)
+  /** An agent may add to the lane while the question stands. */
+  const [asked, setAsked] = useState(items)
+  const count = asked.length
   const label = `Clear ${LANE_LABELS[lane]}`
   return (
     <>
-      <IconButton size="small" label={label} icon={<Eraser />} onClick={() => setAsking(true)} />
+      <IconButton
+        size="small"
+        label={label}
+        icon={<Eraser />}
+        onClick={() => {
+          setAsked(items)
+          setAsking(true)
+        }}
+      />
       <Dialog
         open={isAsking}
         onOpenChange={setAsking}
@@ -131,7 +142,7 @@ function ClearLane({ lane, count }: { lane: TaskBoardLane; count: number }) {
               <Button>Cancel</Button>
             </DialogClose>
             <DialogClose>
-              <Button look="danger" onClick={() => actions.clearTaskLane(lane)}>
+              <Button look="danger" onClick={() => actions.clearTaskLane(lane, asked)}>
                 Clear {pluralize(count, 'task')}
               </Button>
             </DialogClose>

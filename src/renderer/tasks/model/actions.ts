@@ -241,9 +241,14 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
       },
     })
 
-  /** They leave the board at once. One that can't be stopped comes back with the refresh. */
-  async function clearTaskLane(lane: TaskBoardLane): Promise<void> {
-    const waiting = boardItems(board.state.getState()).filter(item => item.lane === lane)
+  /**
+   * Those of them that are still in the lane; the person was asked about no other. They leave the board at once, and one
+   * that can't be stopped comes back with the refresh.
+   */
+  async function clearTaskLane(lane: TaskBoardLane, asked: readonly TaskBoardItem[]): Promise<void> {
+    const waiting = boardItems(board.state.getState()).filter(
+      item => item.lane === lane && asked.some(({ key }) => key === item.key),
+    )
     if (waiting.length === 0) return
     log('plan_clear_confirmed', { lane, count: waiting.length })
     const removedByProject = new Map<string, Set<string>>()

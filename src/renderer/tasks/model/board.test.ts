@@ -166,7 +166,7 @@ test('a cleared lane is empty at once, and a task that could not be stopped come
     projection.tasks = projection.tasks.filter(({ id }) => id !== taskId)
     return { ok: true, projection }
   }
-  const clearing = actions.clearTaskLane('capture')
+  const clearing = actions.clearTaskLane('capture', boardItems(state()))
   expect(items()).toEqual([])
   await clearing
   await expect.poll(() => items().map(({ key }) => key)).toEqual(['g:t9'])
