@@ -59,6 +59,15 @@ test.each<[string, Hub, string, string]>([
   expect(hubOf(hub).loopExecutions).toMatchObject([{ state, nextCheckLine: `Next tick: ${next}` }])
 })
 
+test('what the person has stopped asks for nothing, and the loop does not begin its goal anew', () => {
+  const messages = [{ version: 1, actor: 'human', content: 'Stopped from Team.', created_at: 1 }]
+  const stopped = aTask({ status: 'failed', objective: 'Grow', messages })
+  expect(hubOf({ goals: { items: ['Grow'] }, tasks: [stopped] })).toMatchObject({
+    runs: [],
+    loopExecutions: [],
+  })
+})
+
 test.each<[string, Hub, object]>([
   ['a card with two passes', { tasks: [card(2)] }, { state: 'needs', loopStage: 'review' }],
   ['a card with three passes', { tasks: [card(3)] }, { state: 'passed', loopStage: 'review' }],

@@ -15,7 +15,7 @@ export const LANE_HINTS: Record<TaskBoardLane, string> = {
   plan: 'You approve the plan',
   doing: 'Working toward proof',
   validate: 'You accept it or send it back',
-  done: 'Accepted lately',
+  done: 'Accepted or stopped',
 }
 
 interface LaneProps {

@@ -1,5 +1,6 @@
 /** Where a task stands on the board, and what it wants of the person. */
 import { hasText, listOf, numberOf, textOf, timestampOf, trimmedTextOf } from '../../../lib/base/json/fields'
+import { isStoppedByPerson } from '../../../lib/tasks/stoppedByPerson'
 import type { TaskBoardLane, TaskProjectionTask } from '../../../types'
 
 export type HumanNeed = 'clarify' | 'shape' | 'decision' | 'approve' | 'answer'
@@ -25,6 +26,7 @@ export function laneForTask(task: TaskProjectionTask): TaskBoardLane {
   const stage = normalized(task.metadata?.stage)
   const isMarked = (words: Set<string>) => words.has(normalized(task.tag)) || words.has(stage)
 
+  if (isStoppedByPerson(task)) return 'done'
   // Whoever holds a mere idea has nothing to work on yet.
   if (status === 'claimed' && CAPTURE_WORDS.has(stage)) return 'capture'
   if (WORKING.has(status)) return 'doing'
@@ -41,6 +43,7 @@ const isPlanned = (task: TaskProjectionTask): boolean =>
   taskOwner(task) !== ''
 
 export function humanNeedsForTask(task: TaskProjectionTask): HumanNeed[] {
+  if (isStoppedByPerson(task)) return []
   const lane = laneForTask(task)
   const status = normalized(task.status)
   const isStuck = status === 'failed' || status === 'blocked'

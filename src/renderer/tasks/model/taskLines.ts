@@ -3,10 +3,12 @@
 import { hasText, listOf, textOf, trimmedTextOf } from '../../../lib/base/json/fields'
 import { oneLine } from '../../../lib/base/text/plainText'
 import { pluralize } from '../../../lib/base/text/pluralize'
+import { isStoppedByPerson } from '../../../lib/tasks/stoppedByPerson'
 import type { TaskProjectionTask } from '../../../types'
 import { humanNeedsForTask, laneForTask, taskOwner } from './lanes'
 
 export function taskNextMoveLine(task: TaskProjectionTask): string {
+  if (isStoppedByPerson(task)) return 'Stopped. Add it again if you want it after all.'
   const { review, lineage, metadata } = task
   if (hasText(review?.next_task)) return `Next task: ${oneLine(review.next_task, 140)}`
   if (hasText(lineage?.next_task_suggestion))
@@ -44,6 +46,7 @@ export function taskNextMoveLine(task: TaskProjectionTask): string {
 
 /** The same move for somebody who has never heard of gates, owners and verifiers. */
 export function plainMoveLine(task: TaskProjectionTask): string {
+  if (isStoppedByPerson(task)) return 'You stopped it. There is nothing left for you to do.'
   const needs = humanNeedsForTask(task)
   if (needs.includes('clarify') || needs.includes('answer'))
     return 'Answer the question. Then say who does it, and how you will see that it is done.'

@@ -1,5 +1,6 @@
 import type { TaskProjection, TaskProjectionTask } from '../../../../types'
 import { hasText, listOf } from '../../../base/json/fields'
+import { isStoppedByPerson } from '../../../tasks/stoppedByPerson'
 import { hashKey, normalizeGoalKey } from '../shared/text'
 import { recordsIn } from '../tasks/taskFacts'
 import type { TeamHubRunInput } from '../types'
@@ -15,14 +16,15 @@ export function runsFromTaskProjection(
   const missionRuns = recordsIn(projection?.missions).map(mission =>
     runFromMissionProjection(mission, projectId),
   )
-  const taskRuns = recordsIn(projection?.tasks)
-    .filter(taskVisibleInTeamHub)
-    .map(task => runFromProjectionTask(task, projectId, tasksById))
+  const tasks = recordsIn(projection?.tasks).filter(taskVisibleInTeamHub)
+  const taskRuns = tasks.map(task => runFromProjectionTask(task, projectId, tasksById))
   const carried = new Set([...new Set(taskRuns.map(run => run.goal))].map(normalizeGoalKey))
   const goalRuns = listOf(projection?.goals?.items)
     .filter(goal => hasText(goal) && !carried.has(normalizeGoalKey(goal)))
     .map((goal, index) => runFromGoalFile(goal, index, projectId))
-  return [...missionRuns, ...taskRuns, ...goalRuns]
+  // Stopped work still carries its goal: the loop would begin that anew.
+  const goingOn = taskRuns.filter((_, at) => !isStoppedByPerson(tasks[at]!))
+  return [...missionRuns, ...goingOn, ...goalRuns]
 }
 
 const runFromGoalFile = (goal: string, index: number, projectId: string): TeamHubRunInput => ({
