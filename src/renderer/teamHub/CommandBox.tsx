@@ -2,6 +2,7 @@ import type { FormEvent } from 'react'
 import { useStore } from 'zustand'
 import { taskDisplayRef, taskDisplayTitle } from '../../lib/tasks/taskDisplay'
 import { teamInputRouteLabel } from '../../lib/teamHub/commander/routeLabel'
+import { parseSleepCommand } from '../../lib/teamHub/commands/gmRouting'
 import { goalCopyForCommand, type TeamHubSimRow } from '../../lib/teamHub/model'
 import { useWorkbench } from '../frame'
 import { Button } from '../ui'
@@ -44,8 +45,9 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
   const isAnswer = showsCommander && !isAuthority(text) && commander.isAnswer(text, hub.project, tasks)
   const judged = !isAnswer && isVerdict(text) ? packetMeantBy(text, hub.model, selected?.actorId) : undefined
   const judgedTask = taskMeantBy(judged, projection)
-  const isForCommander =
-    isAnswer || commander.isControl(text, hub.project) || !(member || judged || isAuthority(text))
+  const isControl =
+    commander.isControl(text, hub.project) || parseSleepCommand(text, hub.team ?? []) !== undefined
+  const isForCommander = isAnswer || isControl || !(member || judged || isAuthority(text))
 
   async function send(event: FormEvent): Promise<void> {
     event.preventDefault()

@@ -76,4 +76,11 @@ test('the Commander files work once, reports back, starts the loop, and remember
   await say('please wake up Ana')
   await allow()
   await reads('Ana is waking.')
+
+  await press('Commander')
+  await tell('put Ana to sleep')
+  await told('Ana is asleep.')
+  await tell('pause everybody')
+  await told('Everybody is asleep')
+  expect(verbs().filter(verb => verb === 'delegate')).toHaveLength(1)
 })

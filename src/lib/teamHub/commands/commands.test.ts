@@ -3,6 +3,7 @@ import { classifyTeamHubCommand } from './classifyCommand'
 import {
   buildPersonDeskUnknownMemberReply,
   parseGmCommand,
+  parseSleepCommand,
   resolvePersonDeskGmRoute,
   shouldNoOpDuplicateOperateWake,
 } from './gmRouting'
@@ -72,6 +73,20 @@ test.each([
   const found = resolvePersonDeskGmRoute(parseGmCommand(text, [' Ava']), text, desk)
   expect(found).toEqual(route)
   expect(shouldNoOpDuplicateOperateWake(found, 'a', ['a'])).toBe(route?.kind === 'wake')
+})
+
+test.each([
+  ['Pause everybody!', ['ava', 'ben']],
+  ['please put Ava Lee and ben to sleep now', ['ava', 'ben']],
+  ['stop ben', ['ben']],
+  ['pause ads', undefined],
+  ['put Ben on the website', undefined],
+])('"%s" ends the work of %j', (text, slugs) => {
+  const team = [
+    { slug: 'ava', name: 'Ava Lee' },
+    { slug: 'ben', name: 'Ben' },
+  ]
+  expect(parseSleepCommand(text, team)?.members.map(({ slug }) => slug)).toEqual(slugs)
 })
 
 test.each([

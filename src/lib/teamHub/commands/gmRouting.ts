@@ -1,6 +1,10 @@
-/** The few lines that never reach a chat: "gm" shows the team, and "gm ava" or "wake up ava" wakes a member. */
+/**
+ * The few lines that never reach a chat: "gm" shows the team, "gm ava" or "wake up ava" wakes a member, and "pause
+ * everybody" or "put ava to sleep" ends their work.
+ */
 import { hasText } from '../../base/json/fields'
 import { unique } from '../../base/lists'
+import { commandForm } from '../commander/text'
 
 export type GmRoute =
   { kind: 'gm-mode' } | { kind: 'wake'; slug: string } | { kind: 'unknown-member'; token: string }
@@ -46,6 +50,23 @@ export function buildPersonDeskUnknownMemberReply(
   if (names.length === 0) return `${missing} yet.`
   if (names.length === 1) return `${missing}. ${names[0]} is here.`
   return `${missing}. The team here is ${new Intl.ListFormat('en-US').format(names)}.`
+}
+
+const SLEEP = /^(?:please )?(?:(?:stop|pause) (.+?)|put (.+?) to sleep)(?: (?:please|now))?$/
+const EVERYBODY = /^(?:everybody|everyone|all(?: of them)?|(?:(?:the|my|our) )?(?:whole )?team)$/
+
+/** Who is to stop working. Nothing for other lines, such as "pause ads" where no member has that name. */
+export function parseSleepCommand<Member extends { slug: string; name: string }>(
+  text: string,
+  team: readonly Member[],
+): { isEverybody: boolean; members: readonly Member[] } | undefined {
+  const [, stopped, put] = SLEEP.exec(commandForm(text)) ?? []
+  const called = stopped ?? put
+  if (!called) return undefined
+  if (EVERYBODY.test(called)) return { isEverybody: true, members: team }
+  const names = called.split(/,? and |, /)
+  const members = team.filter(({ slug, name }) => [slug, name].some(word => names.includes(lowered(word))))
+  return members.length >= names.length ? { isEverybody: false, members } : undefined
 }
 
 const lowered = (text: string) => text.trim().toLowerCase()

@@ -23,7 +23,7 @@ import { teamPanelOf } from '../state/teamPanel'
 import { type Asker, type ChildWork, type ChildWorkerNeeds, createChildWorkers } from './childWorker'
 import { type CommanderLogNeeds, type CommanderProject, createCommanderLog } from './commanderLog'
 import { controlFor } from './controls'
-import { followGmRoute, mayBeGmRoute } from './gmRoutes'
+import { followGmRoute, mayBeGmRoute, putToSleep } from './gmRoutes'
 import { askCommanderInline, type InlineAnswerNeeds } from './inlineAnswer'
 import { createOpenLines, type OpenLinesNeeds } from './openLines'
 import { engineForWork } from './workEngine'
@@ -50,7 +50,8 @@ export const commanderOf = perWindow(workbench => {
     panel: teamPanelOf(workbench),
     storage: windowStorage,
     locks: navigator.locks,
-    followGmRoute: (projectId, text) => followGmRoute(workbench, projectId, text),
+    followGmRoute: (projectId, text) =>
+      (mayBeGmRoute(text) ? followGmRoute : putToSleep)(workbench, projectId, text),
   })
   window.addEventListener('storage', commander.log.onStorage)
   return commander
@@ -107,7 +108,7 @@ export function createCommander({
         await catchUp(project)
         const reply =
           (await controlFor(text, project, controlNeeds)?.()) ||
-          (mayBeGmRoute(text) && (await followGmRoute(project.id, text))) ||
+          (await followGmRoute(project.id, text)) ||
           (await operate(text, project, selection, asker))
         if (reply) log.add(project.id, 'assistant', reply)
       })

@@ -1,10 +1,14 @@
-/** "gm" and "wake up ada" do the same wherever they are typed: in a chat, on the hub or to the Commander. */
+/**
+ * "gm" and "wake up ada" do the same wherever they are typed: in a chat, on the hub or to the Commander. "Pause everybody"
+ * and "put ada to sleep" are for the latter two.
+ */
 import { parseNameAfterPrefix } from '../../../lib/teamHub/commander/greetings'
 import { commandForm } from '../../../lib/teamHub/commander/text'
 import {
   buildPersonDeskUnknownMemberReply,
   type GmRoute,
   parseGmCommand,
+  parseSleepCommand,
   resolvePersonDeskGmRoute,
   shouldNoOpDuplicateOperateWake,
 } from '../../../lib/teamHub/commands/gmRouting'
@@ -13,8 +17,10 @@ import type { Workbench } from '../../frame'
 import { desktopSurfaceVisibility } from '../../frame/mainView'
 import { memberActorId } from '../state/actorId'
 import { memberRunsOf } from '../state/memberRuns'
+import { teamPanelOf } from '../state/teamPanel'
 
 const WAKE = /^(?:gm|wake up)\b/i
+const MAY_STOP = /^\s*(?:please )?(?:stop|pause|put)\b/i
 
 /** Told at once, by the words alone. Only the roster can tell whether "gm Alice" is a route. */
 export function mayBeGmRoute(text: string, deskMember?: string): boolean {
@@ -48,6 +54,43 @@ export async function followGmRoute(
   const { memberActionsOf } = await import('../state/memberActions')
   const { ok, error } = await memberActionsOf(workbench).wakeMember(actorId)
   return ok ? `${member.name} is waking.` : error || `Could not wake ${member.name}.`
+}
+
+/** As "Sleep" does on the hub. Everybody's work includes the Commander's own, and what the loop would begin next. */
+export async function putToSleep(
+  workbench: Workbench,
+  projectId: string,
+  text: string,
+): Promise<string | undefined> {
+  // The words alone rule out nearly every line.
+  if (!MAY_STOP.test(text)) return undefined
+  const { chats } = workbench
+  const panel = teamPanelOf(workbench)
+  await panel.reloadProjectTeam(projectId)
+  const called = parseSleepCommand(text, panel.state.getState().teamByProject[projectId] ?? [])
+  if (!called) return undefined
+
+  const { isEverybody, members } = called
+  const { awake, operating, starting } = memberRunsOf(workbench).state.getState()
+  if (isEverybody) {
+    const { threadsByProject, runningThreads } = chats.state.getState()
+    for (const { id } of threadsByProject[projectId] ?? [])
+      if (id.startsWith('task_') && runningThreads.has(id)) chats.stopThread(id)
+  }
+  const { memberActionsOf } = await import('../state/memberActions')
+  const failures: string[] = []
+  for (const { slug, name, alwaysOn, loopStatus } of members) {
+    const actorId = memberActorId(projectId, slug)
+    const isAtWork = [awake, operating, starting].some(ids => ids.has(actorId))
+    if (isEverybody && !isAtWork && !alwaysOn.on && !loopStatus?.running) continue
+    const { ok, error } = await memberActionsOf(workbench).stopWork(actorId)
+    if (!ok) failures.push(error || `Could not stop ${name}.`)
+  }
+  if (isEverybody) await panel.controlLoopCadence('pause')
+  if (failures.length > 0) return failures.join(' ')
+  if (isEverybody) return 'Everybody is asleep, and the loop is paused. "Resume the loop" lets it go on.'
+  const names = new Intl.ListFormat('en-US').format(members.map(({ name }) => name))
+  return `${names} ${members.length > 1 ? 'are' : 'is'} asleep.`
 }
 
 /** By the slug, or by the name that the team shows. */

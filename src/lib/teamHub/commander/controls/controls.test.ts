@@ -18,6 +18,7 @@ test.each([
   ['run next now', { execute: true, limit: 1, ticks: 1 }],
   ['next run one heartbeat', { execute: true, ticks: 1 }],
   ['run for 90 minutes', { minutes: 60, ticks: 0 }],
+  ['run for an hour', { minutes: 60, ticks: 0 }],
   ['run for 0 minutes', { minutes: 1 }],
   ['start until I say stop', { infinite: true, minutes: 0 }],
   ['run three workers in parallel', { limit: 3, ticks: 1 }],
