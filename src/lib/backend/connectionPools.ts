@@ -7,8 +7,14 @@ export interface ConnectionPools {
   HTTPS_KEEP_ALIVE_AGENT: https.Agent
 }
 
+/**
+ * An idle connection is given up after this long, or as soon as the server has said that it will: it may be closed there by
+ * the time of the next call, which would fail. No request's own time limit may be the same: its connection would keep this one.
+ */
+const IDLE_MS = 55_000
+
 export function createConnectionPools(): ConnectionPools {
-  const limits = { keepAlive: true, maxSockets: 24, maxFreeSockets: 8 }
+  const limits = { keepAlive: true, maxSockets: 24, maxFreeSockets: 8, timeout: IDLE_MS }
   return {
     HTTP_KEEP_ALIVE_AGENT: new http.Agent(limits),
     HTTPS_KEEP_ALIVE_AGENT: new https.Agent(limits),
