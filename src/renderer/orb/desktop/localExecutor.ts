@@ -1,5 +1,6 @@
 /** On this Mac the orb thinks with a Claude that may only read. A job is a task for the member, and one run of theirs for it. */
 import { refuse } from '../../../lib/base/answers'
+import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { messageOf } from '../../../lib/base/errors'
 import {
   describeFeedForOrb,
@@ -26,6 +27,9 @@ import { orbJobStoreOf } from './orbJobStore'
 import type { OrbExecutor, OrbProject } from './orbSession'
 
 const NOTES = ['now.md', 'nuvro/now.md', 'nuvro/MAP.md']
+
+/** A page has one question open at a time, and another is refused. */
+const oneQuestion = createKeyedQueue()
 
 export function localExecutor(workbench: Workbench, project: OrbProject): OrbExecutor {
   const { projectId, projectName, projectPath = '' } = project
@@ -68,7 +72,9 @@ export function localExecutor(workbench: Workbench, project: OrbProject): OrbExe
   }
 
   async function giveWork(slug: string, ask: string): Promise<MemberOperateResult> {
-    const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'member-operate', { projectPath, slug })
+    const confirmAutonomyPolicy = await oneQuestion('', () =>
+      confirmAutonomy(bridge, 'member-operate', { projectPath, slug }),
+    )
     return bridge.runMemberOperate(projectPath, slug, {
       ask,
       execute: true,
