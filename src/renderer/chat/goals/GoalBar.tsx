@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import { messageOf } from '../../../lib/base/errors'
-import { memberThreadLabel } from '../../../lib/members/deskKey'
+import { useMemberName } from '../../teamHub/state/useMemberName'
 import { Button } from '../../ui'
 import {
   useChatState,
@@ -20,12 +20,15 @@ import { currentGoal } from './chatGoal'
 import './goals.css'
 import { SetGoalBar } from './SetGoalBar'
 
-/** Above the composer: the chat's goal or, where its engine knows goals, the way to one. */
-export const GoalBar = ({ threadId }: { threadId: string }) => (
-  <GoalOfChat key={threadId} threadId={threadId} />
-)
+interface ChatInProject {
+  projectId: string
+  threadId: string
+}
 
-function GoalOfChat({ threadId }: { threadId: string }) {
+/** Above the composer: the chat's goal or, where its engine knows goals, the way to one. */
+export const GoalBar = (chat: ChatInProject) => <GoalOfChat key={chat.threadId} {...chat} />
+
+function GoalOfChat({ projectId, threadId }: ChatInProject) {
   const chats = useChats()
   const messages = useMessages(threadId) ?? []
   const running = useIsRunning(threadId)
@@ -34,7 +37,7 @@ function GoalOfChat({ threadId }: { threadId: string }) {
   const isReadOnly = useIsReadOnly(threadId)
   const backend = useChatState(state => state.backendByThread[threadId])
   const { teamMember, linkedTasks } = useChatState(state => state.contextByThread[threadId]) ?? {}
-  const memberName = teamMember && memberThreadLabel(teamMember)
+  const memberName = useMemberName(projectId, teamMember)
   const reported = useStore(chats.replies, replies => replies[threadId]?.codexGoal)
   const [isEditing, setEditing] = useState(false)
   const [failure, setFailure] = useState('')

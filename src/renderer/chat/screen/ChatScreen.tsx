@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
-import { memberThreadLabel } from '../../../lib/members/deskKey'
 import { useActiveProject, usePlace, useReservedPanelWidth, useWorkbench } from '../../frame'
+import { useMemberName } from '../../teamHub/state/useMemberName'
 import { ForScreenReaders, lazyView, Slot } from '../../ui'
 import { ChatComposer } from '../composer'
 import { useChatState, useChatTitle, useMessages } from '../model'
@@ -26,6 +26,7 @@ export function ChatScreen() {
   const project = useActiveProject()
   const title = useChatTitle(project?.id ?? '', threadId)
   const { teamMember, feature } = useChatState(state => state.contextByThread[threadId]) ?? {}
+  const memberName = useMemberName(project?.id ?? '', teamMember)
   const links = useChatLinks(project?.path ?? '')
   const { artifact, isNews } = useLatestArtifact(threadId)
   const [isPaneOpen, setPaneOpen] = useState(false)
@@ -47,7 +48,7 @@ export function ChatScreen() {
           <ThreadView
             projectId={id}
             threadId={threadId}
-            assistantLabel={teamMember && memberThreadLabel(teamMember)}
+            assistantLabel={memberName}
             onAnswered={() => composer.current?.focus()}
             {...links}
           />
