@@ -9,7 +9,7 @@ import { sha256 } from '../../base/sha256'
 import { dailyLogFile } from '../../docs/projectNotes/dailyLog'
 import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { inFileQueue, writeFileAtomic } from '../../projects/ownFiles'
-import { normalizeMemberSlug } from '../identity'
+import { FRONT_DOOR_SLUG, normalizeMemberSlug } from '../identity'
 import { listArchivedMembers } from '../lifecycle/archiveEntries'
 import { memberFolder, memberProfilePath } from '../memberFiles'
 import { annotateLocalProjectMember } from '../roster/memberRecord'
@@ -106,6 +106,7 @@ export function createHiring({
       const texts = compactContract(wanted)
       const slug = normalizeMemberSlug(wanted.slug || texts.name) ?? slugInOtherScript(texts.name)
       if (!slug) return refuse('invalid member slug')
+      if (slug === FRONT_DOOR_SLUG) return refuse('Nuvro is here already. Choose another name')
       const missing = REQUIRED.find(([field]) => !texts[field])
       if (missing) return refuse(missing[1])
 
