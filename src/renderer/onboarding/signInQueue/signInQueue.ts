@@ -103,14 +103,18 @@ async function send(
   { projectId, threadId }: TalkFirstTarget,
 ): Promise<void> {
   if (!(await stillWaits(workbench, queued))) return
-  const { chats } = workbench
+  const { chats, navigation } = workbench
   const { text, attachments, modelText, backend, messageIds = [] } = queued
+  const { place } = navigation.state.getState()
+  // The team's room shows it already; as a plain chat it would get a tab of its own.
+  const isInRoom = place.mainView === 'teamChat' && place.threadId === threadId
+  const open = isInRoom ? chats.loadThreadIntoWindow : chats.selectThread
   const edit = (change: (known: Message[]) => Message[]) => chats.editMessages(projectId, threadId, change)
   let left = queued
   try {
     // The turn says it anew.
     const isWaiting = (message: Message) => isSignInPrompt(message) || messageIds.includes(message.id)
-    if (await chats.selectThread(projectId, threadId)) {
+    if (await open(projectId, threadId)) {
       await edit(known => known.filter(message => !isWaiting(message)))
       left = { ...queued, messageIds: undefined }
     }
