@@ -43,7 +43,8 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
     const isAbandoned = abandonedIn(kept, now())
     for (const draft of kept) {
       if (isAbandoned(draft)) void files.remove(draft.key).catch(() => {})
-      else drafts.set(draft.key, await withoutSent(draft))
+      // What has come since is newer.
+      else drafts.set(draft.key, { ...(await withoutSent(draft)), ...drafts.get(draft.key) })
     }
   }
 
@@ -91,9 +92,14 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
       return [...drafts.values()].map(({ turn: _, ...draft }) => draft)
     },
 
-    /** Ends when it is on the disk, and rejects when it can't be written: it is kept in memory then. */
+    /** Ends when it is on the disk, and rejects when that can't be read or written: it is kept in memory then. */
     async keep({ key, turn, ...change }: ChatDraftChange, windowId: number): Promise<void> {
-      await read()
+      let unreadable: unknown
+      try {
+        await read()
+      } catch (error) {
+        unreadable = error
+      }
       const known = drafts.get(key) ?? { key }
       const next: ChatDraft = { ...known, ...change }
       if (turn) {
@@ -103,8 +109,9 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
         servers.delete(key)
         delete next.turn
       }
-      if (isEmpty(next)) drafts.delete(key)
+      if (isEmpty(next) && !unreadable) drafts.delete(key)
       else drafts.set(key, next)
+      if (unreadable) throw unreadable
       await writeWithin(patienceFor(known, { ...change, turn }), key)
     },
 
