@@ -3,12 +3,12 @@
  * in memory, and one operation runs at a time.
  */
 import { randomInt } from 'node:crypto'
+import { copyFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AmbientOutcomeItem, AmbientReview, AmbientTap } from '../../../types'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
-import { readTextUnlessMissing } from '../../base/files/fileProbes'
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
-import { writeJsonAtomic } from '../../base/files/strictJson'
+import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
 import { type Fields, listOf, numberOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import type { NewOutcomeItem } from '../service/contract'
 import { replayBar, settledBar } from './bar'
@@ -44,7 +44,9 @@ export function createAmbientLearning(root: string, whoIsIn = async () => '') {
 
   async function changeState(changes: Partial<AmbientLearningState>): Promise<AmbientLearningState> {
     // What can't be read now isn't empty: the wake words and the bar would be lost.
-    await readTextUnlessMissing(stateFile)
+    const read = await readJsonStrict(stateFile)
+    if (!read.ok && !read.corrupt) throw new Error(read.error)
+    if (!read.ok) await copyFile(stateFile, `${stateFile}.unreadable-${Date.now()}`)
     const changed = { ...(await state()), ...changes }
     await writeJsonAtomic(stateFile, changed)
     return changed
