@@ -13,7 +13,8 @@ const MOST_LINES_PER_ROW = 3
 
 /** Its calls must not overlap. */
 export function createNoticeJournal(file: string) {
-  let lineCount = 0
+  /** Unknown until it has been read: what can't be read is never written anew. */
+  let lineCount = Number.NaN
 
   return {
     /** The rows as the last run left them, in the order of their making. */
