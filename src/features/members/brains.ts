@@ -1,6 +1,6 @@
 /** The engine that each member runs on. */
 import type { MainBridge } from '../../../bridge/main'
-import { refuse } from '../../lib/base/answers'
+import { answerOrRefuse, refuse } from '../../lib/base/answers'
 import { listOf } from '../../lib/base/json/fields'
 import type { MemberBrains } from '../../lib/members/brain/memberBrains'
 import { memberLoopSlug } from '../../lib/members/identity'
@@ -37,7 +37,9 @@ export function brainsFeature({
     if (!root) return refuse('invalid project')
     const slug = memberLoopSlug(choice.slug)
     if (!slug) return refuse('member slug required')
-    const brain = await brains.writeMemberBrain(root, slug, choice.brain).catch(() => null)
-    return brain ? { ok: true, slug, brain } : refuse('member engine is invalid')
+    return answerOrRefuse(async () => {
+      const brain = await brains.writeMemberBrain(root, slug, choice.brain)
+      return brain ? { ok: true, slug, brain } : refuse('member engine is invalid')
+    })
   })
 }
