@@ -11,6 +11,7 @@ import { type InspirationProfile, storedProfile } from './inspiration'
 import { decisionText, operatorInstruction, type Taste } from './operatorTexts'
 import { Slider } from './Slider'
 
+/** Of older releases. */
 const STORAGE_KEY = 'tarquen:studio-inspiration:v1'
 const NOTES = ['rest', 'C1', 'D1', 'E♭1', 'F1', 'G1', 'A♭1', 'B♭1', 'C2']
 const FIRST_PHRASE = ['C1', 'rest', 'C1', 'E♭1', 'rest', 'G1', 'B♭1', 'rest']
@@ -21,16 +22,14 @@ export function OperatorPanel({ onSend }: { onSend: (text: string) => Promise<un
   const [steps, setSteps] = useState(FIRST_PHRASE)
   const [active, setActive] = useState(0)
   const [taste, setTaste] = useState<Taste>({ dirt: 35, punch: 60, swing: 20 })
-  const [profile, setProfile] = useState(() => storedProfile(windowStorage.read(STORAGE_KEY)))
+  const [inspiration, setInspiration] = useKeptText('studio-inspiration')
+  const profile = storedProfile(inspiration || windowStorage.read(STORAGE_KEY))
   const [instruction, setInstruction] = useKeptText('studio-instruction')
   /** The checkpoint name of the last instruction: what a decision is about. */
   const [take, setTake] = useState<string>()
   const [told, setTold] = useState(NO_MESSAGE)
 
-  function changeProfile(changed: InspirationProfile): void {
-    setProfile(changed)
-    windowStorage.write(STORAGE_KEY, JSON.stringify(changed))
-  }
+  const changeProfile = (changed: InspirationProfile) => setInspiration(JSON.stringify(changed))
 
   function send(text: string, label: string, onRefused?: () => void): void {
     setTold({ message: `${label} sent`, isError: false })
