@@ -158,8 +158,8 @@ export function followNavigation(
       // These ask no server, and so don't pass the rules above.
       if (!/^https?:/.test(url)) tell(() => observer.leaving(url))
       await stopped
-      // Sent by the browser, it would lose its opener.
-      if (popUp?.hasOpener && !document) {
+      // Sent by the browser, it would lose its opener, and a site would take a stranger's form for the person's own.
+      if (popUp && !document) {
         await evaluate(page, `location.replace(${JSON.stringify(url)})`)
         return loaded
       }

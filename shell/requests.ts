@@ -124,13 +124,14 @@ export function watchRequests(
     })
   }
 
-  /** A form's fields, and the page that it was in. */
+  /** A form's fields, the page that it was in, and only the cookies that this page could have sent along. */
   function sameAs({ method, postDataEntries, headers }: FirstRequest, { headers: own }: FirstRequest) {
     const parts = postDataEntries?.map(({ bytes = '' }) => Buffer.from(bytes, 'base64'))
+    const { Cookie: _, ...others } = own
     return {
       method,
       postData: parts && Buffer.concat(parts).toString('base64'),
-      headers: Object.entries({ ...headers, ...own }).map(([name, value]) => ({ name, value })),
+      headers: Object.entries({ ...headers, ...others }).map(([name, value]) => ({ name, value })),
     }
   }
 

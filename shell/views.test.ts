@@ -127,6 +127,14 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     expect(await arrival()).toEqual([true, false])
     goBack()
     expect(await arrival()).toEqual([false, true])
+    // A frame's script may do no more than its page lets it.
+    const inner = `<a href='${site}/framed' target='_blank'></a>
+      <script>document.links[0].click(); top.postMessage('tried', '*')</script>`
+    const frame = { sandbox: 'allow-scripts', srcdoc: `<iframe srcdoc="${inner}"></iframe>` }
+    await run(`new Promise(tried => {
+      onmessage = () => tried()
+      document.body.append(Object.assign(document.createElement('iframe'), ${JSON.stringify(frame)}))
+    })`)
     await run(`void open('/pop-up')`)
     await expect.poll(() => asked, patient).toEqual([`${site}/other`, `foreground-tab ${site}/pop-up`])
 
@@ -190,6 +198,27 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
       await run(`{ ${opening}; ${way} }`)
       await done
       expect(heardOnce, way).toEqual(heard)
+    }
+  })
+
+  test.runIf(hosted)('what another site sends into a new window comes without the sign-in', async () => {
+    const { contents, run } = await openView({ partition: 'popping' }, '/sign-in')
+    await contents.loadURL(site.replace('127.0.0.1', 'localhost'))
+    for (const rel of ['opener', 'noopener']) {
+      const shown = new Promise<string>(resolve =>
+        contents.setWindowOpenHandler(({ url, popUp }) => {
+          const opened = newView({ partition: 'popping' }, popUp).contents
+          void opened.loadURL(url).then(() => resolve(opened.executeJavaScript('document.title')))
+          return { action: 'allow' }
+        }),
+      )
+      await run(`{
+        const form = Object.assign(document.createElement('form'), { action: '${site}/pay', method: 'post', rel: '${rel}' })
+        form.target = '_blank'
+        document.body.append(form)
+        form.submit()
+      }`)
+      expect(await shown, rel).toBe('none')
     }
   })
 

@@ -137,6 +137,8 @@
 
   /** @param {MouseEvent} event */
   function keepLinkInWindow(event) {
+    // Whether a frame's script may open a window is the browser's to say: it knows how the frame is confined.
+    if (!event.isTrusted && window !== top) return
     const link = linkOf(event)
     if (!link?.href || event.button > 1) return
     const inBackground = event.button === 1 || event.ctrlKey || event.metaKey

@@ -11,7 +11,7 @@ export function agentPage(url = '') {
   })
   const page = Object.assign(new EventEmitter(), {
     session,
-    executeJavaScript: vi.fn(async (_script: string): Promise<unknown> => undefined),
+    executeJavaScript: vi.fn(async (_script: string, _isPress?: boolean): Promise<unknown> => undefined),
     getURL: () => url,
     getUserAgent: () => '',
     setUserAgent() {},

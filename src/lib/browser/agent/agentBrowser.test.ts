@@ -43,6 +43,16 @@ test('a page that hangs gets no click, and one that closes ends the wait at once
   expect(await reading).toEqual({ ok: false, error: 'That tab was closed during the action.' })
 })
 
+test('a page that is only read can’t open a window or fill the clipboard', async () => {
+  const { page, after } = await browsing()
+  page.executeJavaScript.mockResolvedValue({})
+  const presses = () => page.executeJavaScript.mock.calls.filter(([, isPress]) => isPress).length
+  await after(0, 'browser_read', {})
+  expect(presses()).toBe(0)
+  await after(5100, 'browser_click', { ref: 1 })
+  expect(presses()).toBe(1)
+})
+
 test('a region that stays busy is told after five seconds', async () => {
   const { page, after } = await browsing()
   page.executeJavaScript.mockResolvedValue({})

@@ -57,9 +57,14 @@ export function createPageDriver(options: PageDriverOptions) {
   const inTime = <Answer>(page: WebContents, work: () => Promise<Answer>) =>
     whileOpen(page, scriptTimeoutMs, NO_RESPONSE, work)
 
-  async function inPage<Answer = unknown>(page: WebContents, script: string): Promise<Answer> {
+  /** As a press, it lets the page open a window or fill the clipboard, which nobody who only reads it wants. */
+  async function inPage<Answer = unknown>(
+    page: WebContents,
+    script: string,
+    { isPress = false } = {},
+  ): Promise<Answer> {
     refuseWords(script)
-    return inTime(page, () => page.executeJavaScript(script, true))
+    return inTime(page, () => page.executeJavaScript(script, isPress))
   }
 
   /** For a script that only looks: why it failed is nothing that an agent could act on. */
@@ -69,8 +74,11 @@ export function createPageDriver(options: PageDriverOptions) {
     })
 
   /** Runs an expression of `actionScript` that answers with a record, and fails with its `error`. */
-  const runInPage = async <Answer>(page: WebContents, code: string): Promise<Answer> =>
-    recordIn<Answer>(await inPage(page, actionScript(code)))
+  const runInPage = async <Answer>(
+    page: WebContents,
+    code: string,
+    how?: { isPress: boolean },
+  ): Promise<Answer> => recordIn<Answer>(await inPage(page, actionScript(code), how))
 
   async function describe(page: WebContents, value?: unknown, climb = false): Promise<ElementDescription> {
     const ref = refOf(value)
@@ -96,10 +104,16 @@ export function createPageDriver(options: PageDriverOptions) {
     describe,
 
     /** `code` finds the element as `el`. */
-    async onElement<Answer>(page: WebContents, value: unknown, code: string): Promise<Answer> {
+    async onElement<Answer>(
+      page: WebContents,
+      value: unknown,
+      code: string,
+      how?: { isPress: boolean },
+    ): Promise<Answer> {
       const ref = refOf(value)
       if (!ref) throw new Error('ref must be an element number from the last page read')
-      return runInPage(page, `onElement(${literals(ref, generations.get(page) ?? null)}, el => ${code})`)
+      const found = literals(ref, generations.get(page) ?? null)
+      return runInPage(page, `onElement(${found}, el => ${code})`, how)
     },
 
     /** What an agent's own expression reads. Without a ref it is about the whole page. */

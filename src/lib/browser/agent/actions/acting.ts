@@ -14,7 +14,7 @@ export const click: Action = async (call, { ref = '' }) => {
   const page = call.page()
   await driver.guardAgent(page, { ref })
   const before = page.getURL()
-  const { leaves } = await driver.onElement<{ leaves: boolean }>(page, ref, 'click(el)')
+  const { leaves } = await driver.onElement<{ leaves: boolean }>(page, ref, 'click(el)', { isPress: true })
   await driver.settle(page, leaves ? before : undefined)
   return call.read(page)
 }
