@@ -86,11 +86,12 @@ function useChatRuns(projectId: string): TeamHubRunInput[] {
   return useMemo(() => {
     const { threadsByProject, runStarts } = state.getState()
     return (threadsByProject[projectId] ?? []).flatMap(({ id, title, backend, nuvroContext }) => {
-      if (id.startsWith('task_') || !(running.has(id) || queued[id]?.length)) return []
+      // Without a reply that will end, what waits there is the person's to send, and no work.
+      if (id.startsWith('task_') || !running.has(id)) return []
       const chat = { threadId: id, title, projectId, backend, context: nuvroContext ?? undefined }
-      const runs: TeamHubRunInput[] = []
-      if (running.has(id))
-        runs.push({ ...chat, id: `running:${id}`, state: 'running', startedAt: runStarts[id] })
+      const runs: TeamHubRunInput[] = [
+        { ...chat, id: `running:${id}`, state: 'running', startedAt: runStarts[id] },
+      ]
       if (queued[id]?.length) runs.push({ ...chat, id: `queued:${id}`, state: 'queued' })
       return runs
     })

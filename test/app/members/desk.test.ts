@@ -30,4 +30,12 @@ test('a line from a terminal opens a teammate’s desk, and the talk that follow
     .poll(() => readFileSync(join(member, 'chat.md'), 'utf8'), { timeout: 30_000 })
     .toMatch(/The samples are back\.\n\n## You · .*\n\nWhat do they show\?\n\n## Working with Scout/)
   await takeScreenshots(page, 'member-desk')
+
+  // What is typed counts as soon as the person goes on, also by a key.
+  await press('Settings of scout')
+  await page.getByLabel('Daily spend limit in US dollars').fill('0')
+  await page.keyboard.press('Control+t')
+  await expect
+    .poll(() => readFileSync(join(folder, '.nuvro/state/member-loops.json'), 'utf8'), { timeout: 30_000 })
+    .toContain('"dailyCapUsd": 0')
 })

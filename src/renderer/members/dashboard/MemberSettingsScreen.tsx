@@ -1,4 +1,4 @@
-import type { FocusEvent, KeyboardEvent } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { clockTime } from '../../../lib/base/text/timeTexts'
 import { GENERAL_LIMIT_USD, subscriptionOf } from '../../../lib/memberRuns/spend/generalLimit'
 import { spendLine } from '../../../lib/memberRuns/spend/spendLine'
@@ -9,7 +9,7 @@ import { engineSwitchingOf, MEMBER_MODELS } from '../../engines/switching'
 import { useWorkbench } from '../../frame'
 import { useHomePlayerStatus } from '../../homePlayer/homeStatus'
 import { teamPanelOf } from '../../teamHub/state/teamPanel'
-import { TextField } from '../../ui'
+import { TextField, type TextFieldProps, useStableCallback } from '../../ui'
 import { ChoiceField } from './ChoiceField'
 import type { TeammateProps } from './TeammateDashboard'
 import { orThrow, useOutcome } from './useOutcome'
@@ -36,30 +36,18 @@ export function MemberSettingsScreen({ projectId, projectPath, member }: Teammat
       await teamPanelOf(workbench).reloadProjectTeam(projectId)
       return 'Saved.'
     })
-  const savedOnLeaving = (
-    saved: string,
-    send: (typed: string) => Promise<{ ok: boolean; error?: string }>,
-  ) => ({
-    defaultValue: saved,
-    onBlur: ({ target: { value } }: FocusEvent<HTMLInputElement>) =>
-      value.trim() !== saved && save(() => orThrow(send(value.trim()))),
-    onKeyDown({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) {
-      if (nativeEvent.isComposing) return
-      if (key === 'Escape') currentTarget.value = saved
-      if (key === 'Enter') currentTarget.blur()
-    },
-  })
 
   if (slug === HOME_PLAYER) return null
   return (
     <section>
       <h3>Manage teammate</h3>
       {isHired && (
-        <TextField
+        <SavedField
           label="Name"
-          {...savedOnLeaving(name, typed =>
-            bridge.renameProjectMember({ projectId, projectPath, slug, name: typed }),
-          )}
+          saved={name}
+          onLeave={typed =>
+            save(() => orThrow(bridge.renameProjectMember({ projectId, projectPath, slug, name: typed })))
+          }
         />
       )}
       <ChoiceField
@@ -81,7 +69,7 @@ export function MemberSettingsScreen({ projectId, projectPath, member }: Teammat
         />
       )}
       {isHired && (
-        <TextField
+        <SavedField
           label="Daily spend limit in US dollars"
           placeholder={
             subscription
@@ -90,12 +78,44 @@ export function MemberSettingsScreen({ projectId, projectPath, member }: Teammat
           }
           inputMode="decimal"
           hint={alwaysOn.spend && spendLine(alwaysOn.spend, { subscription, formatTime: clockTime })}
-          {...savedOnLeaving(String(alwaysOn.dailyCapUsd ?? ''), typed =>
-            bridge.setMemberSpendLimit({ projectPath, slug, dailyCapUsd: typed || null }),
-          )}
+          saved={String(alwaysOn.dailyCapUsd ?? '')}
+          onLeave={typed =>
+            save(() => orThrow(bridge.setMemberSpendLimit({ projectPath, slug, dailyCapUsd: typed || null })))
+          }
         />
       )}
       {outcome}
     </section>
+  )
+}
+
+interface SavedFieldProps extends TextFieldProps {
+  saved: string
+  /** Hears a changed text when the person leaves the field. */
+  onLeave: (typed: string) => void
+}
+
+function SavedField({ saved, onLeave, ...field }: SavedFieldProps) {
+  const input = useRef<HTMLInputElement>(null)
+  const leave = useStableCallback((typed: string) => typed !== saved && onLeave(typed))
+  useLayoutEffect(() => {
+    const { current } = input
+    // A key can close the panel under the field, which then loses the focus without an event.
+    return () => {
+      if (current && document.activeElement === current) leave(current.value.trim())
+    }
+  }, [leave])
+  return (
+    <TextField
+      {...field}
+      ref={input}
+      defaultValue={saved}
+      onBlur={({ target }) => leave(target.value.trim())}
+      onKeyDown={({ key, currentTarget, nativeEvent }) => {
+        if (nativeEvent.isComposing) return
+        if (key === 'Escape') currentTarget.value = saved
+        if (key === 'Enter') currentTarget.blur()
+      }}
+    />
   )
 }

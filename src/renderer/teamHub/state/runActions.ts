@@ -69,7 +69,12 @@ export const runActionsOf = perWindow(workbench => {
         'Could not wake the mission.',
         async path => {
           const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'mission-run')
-          return bridge.runMission(path, id.slice(MISSION_RUN.length), { ...options, confirmAutonomyPolicy })
+          const missionId = id.slice(MISSION_RUN.length)
+          const answer = await bridge.runMission(path, missionId, { ...options, confirmAutonomyPolicy })
+          // Another window started it, or this one before it was loaded anew: from here it can be stopped, too.
+          if (answer.code === 'already_running' && answer.runId)
+            activeMissions.setState({ [id]: answer.runId })
+          return answer
         },
         () => `Woke ${title}.`,
       ),
