@@ -36,6 +36,8 @@ export interface Message {
   /** Why a failed turn failed. `text` ends with the same words. */
   failure?: string
   receipt?: NuvroTurnReceipt
+  /** The model on this computer was asked. No other engine gets to read it, also where the chat has gone on with one. */
+  staysOnDevice?: boolean
   /** US dollars. */
   cost?: number
   durationMs?: number

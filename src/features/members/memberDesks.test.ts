@@ -244,7 +244,7 @@ test('the mirror holds the latest messages that fit, nothing of the home teammat
   await mirror(room(saidOften(9).map(({ id }) => said(id, { text: `${id} ${'x'.repeat(20_000)}` }))))
   expect(shown()).toEqual(['m4', 'm5', 'm6', 'm7', 'm8', 'm9'])
 
-  await mirror(room([said('m1')]))
+  await mirror(room([said('m1'), said('m2', { staysOnDevice: true })]))
   await removeMemberMirror(room([said('m2')]))
   expect(shown()).toEqual(['m1'])
   await removeMemberMirror(room([said('m1')]))

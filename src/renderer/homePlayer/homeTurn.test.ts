@@ -56,6 +56,28 @@ test('a chat with Olni is answered by him, whatever engine it began with', async
   expect(JSON.parse(main.turns[0]!.message)).toEqual({ messages: [{ role: 'user', content: 'My debts' }] })
 })
 
+test('an engine with which the chat goes on reads nothing of what was said to the model on this computer', async () => {
+  const main = createFakeMain()
+  const chats = createChats({
+    ...main.openWindow(1),
+    hooks: () => [
+      { writePrompt: async ({ history }) => ({ text: history.map(({ text }) => text).join(' ') }) },
+    ],
+  })
+  onTestFinished(chats.close)
+  const threadId = chats.newThread('p', { teamMember: 'ada' })
+  const engines: Backend[] = ['claude', 'home', 'claude']
+  for (const [place, targetBackend] of engines.entries()) {
+    const answer = chats.send(`question${place}`, [], 'p', threadId, { targetBackend })
+    const turn = await vi.waitUntil(() => main.turns[place])
+    turn.say(words(`answer${place}`))
+    turn.end()
+    await answer
+  }
+  expect(main.turns[2]?.message).toBe('question0 answer0')
+  expect(chats.state.getState().messagesByThread[threadId]).toHaveLength(6)
+})
+
 test('attachments alone are answered without the model', async () => {
   const { main, attach, messages } = homeChat()
   await attach('plan.pdf')

@@ -21,8 +21,8 @@ export const createRecentChatReader =
       )
       for (const { id } of theirs.slice(0, 2)) {
         const last = (await threads.readThreadAsync(project.id, id))?.messages.slice(-6) ?? []
-        for (const { role, text, pending } of last)
-          if (['user', 'assistant'].includes(role) && typeof text === 'string' && !pending)
+        for (const { role, text, pending, staysOnDevice } of last)
+          if (['user', 'assistant'].includes(role) && typeof text === 'string' && !pending && !staysOnDevice)
             lines.push(`${role}: ${text.slice(0, 1000)}`)
       }
     }

@@ -36,6 +36,7 @@ export function createVisualSummaries({ state, bridge, threads }: VisualSummarie
       const context = messages
         .slice(0, place)
         .slice(-CONTEXT_MESSAGES)
+        .filter(({ staysOnDevice }) => !staysOnDevice)
         .map(({ role, text = '' }) => ({ role, text }))
       show(threadId, messageId, { status: 'generating' })
       const message = messages[place]!.text ?? ''

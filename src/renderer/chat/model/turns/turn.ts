@@ -1,5 +1,6 @@
 /** One turn while it runs: the question, the reply that grows, and what both began with. */
 import { overlaid } from '../../../../lib/base/records'
+import { HOME_PLAYER_BACKEND } from '../../../../lib/homePlayer/identity'
 import type { Attachment, Message } from '../../../../types'
 import { createStreamingReply, type StreamingReply } from '../assembly/streamingReply'
 import { type ChatState, type EngineDefaults, engineOf, type SendOptions } from '../chatState'
@@ -40,6 +41,7 @@ export function createTurn(
   const engine = fitToModel(overlaid(engineDefaults, engineOf(known, threadId), targetOf(options)))
   const context = known.contextByThread[threadId] ?? options.nuvroContext
   const startedAt = now()
+  const privacy = engine.backend === HOME_PLAYER_BACKEND && { staysOnDevice: true }
   const awaited: Message = {
     id: redo?.reply.id ?? newMessageId(),
     role: 'assistant',
@@ -51,6 +53,7 @@ export function createTurn(
     pending: true,
     ...(statusLabel && { statusLabel }),
     ...(origin && { origin }),
+    ...privacy,
   }
   const messages = known.messagesByThread[threadId] ?? []
   return {
@@ -74,6 +77,7 @@ export function createTurn(
       ...(attachments.length > 0 && { attachments }),
       ...(commandCard && { commandCard }),
       ...(origin && { origin }),
+      ...privacy,
     },
     reply: createStreamingReply({
       message: awaited,
@@ -87,6 +91,10 @@ export function createTurn(
     results: options.onBackgroundResult ? [options.onBackgroundResult] : [],
   }
 }
+
+/** What its engine may read of the chat so far. */
+export const readableHistory = ({ engine, history }: Turn): readonly Message[] =>
+  engine.backend === HOME_PLAYER_BACKEND ? history : history.filter(({ staysOnDevice }) => !staysOnDevice)
 
 export const newMessageId = () => `m_${crypto.randomUUID()}`
 

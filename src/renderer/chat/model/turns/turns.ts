@@ -19,7 +19,7 @@ import type { ChatStreams } from './chatStreams'
 import { hasPlanMode, startLane } from './lanes'
 import { withLeftOutMarked } from './leftOut'
 import type { ReplyFrames } from './replyFrames'
-import { createTurn, type Turn, type TurnStart } from './turn'
+import { createTurn, readableHistory, type Turn, type TurnStart } from './turn'
 import type { TurnDrafts } from './turnDrafts'
 
 /** An engine may still be ending the turn that was stopped before. */
@@ -142,7 +142,8 @@ export function createTurns(needs: TurnsNeeds) {
     const { projectId, threadId, options, engine, userText, request, context } = turn
     const planMode = isPlanMode(threadId) || (options.onlyReads === true && hasPlanMode(engine.backend))
     const openDocPath = await neighbours.openDocPath()
-    const writePrompt = () => neighbours.promptFor({ ...turn, attachments, planMode, openDocPath })
+    const history = readableHistory(turn)
+    const writePrompt = () => neighbours.promptFor({ ...turn, history, attachments, planMode, openDocPath })
     let prompt = await writePrompt()
     const project = needs.findProject(projectId)
     const giveUpAt = now() + BUSY_PATIENCE_MS
@@ -157,7 +158,7 @@ export function createTurns(needs: TurnsNeeds) {
         userMessage: userText,
         request,
         project,
-        history: turn.history,
+        history,
         attachments,
         cwd: project?.path,
         openDocPath: prompt.knowsOpenDoc ? undefined : openDocPath,

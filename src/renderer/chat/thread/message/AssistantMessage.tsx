@@ -84,7 +84,7 @@ function Footer({ message, onVisualSummary, onApplyToDoc }: MessageRowProps) {
           onClick={() => onApplyToDoc(text)}
         />
       )}
-      {onVisualSummary && !message.visualSummary && (
+      {onVisualSummary && !message.visualSummary && !message.staysOnDevice && (
         <IconButton
           size="small"
           label="Visual summary"

@@ -17,7 +17,7 @@ export function Outcome({ message, showReceipt, isOnDevice, repliedWith, onRecei
   const afterFailure: readonly ReceiptAction[] = [
     // Many a reason ends with where to mend it.
     ...(failure?.includes('Settings') ? (['open-settings'] as const) : []),
-    ...(isOnDevice ? (['retry'] as const) : AFTER_FAILURE),
+    ...(isOnDevice || message.staysOnDevice ? (['retry'] as const) : AFTER_FAILURE),
   ]
   const ways = turnOutcome === 'failed' ? afterFailure : AFTER_STOP
   const retry = onAction && !repliedWith && <ReceiptActions actions={ways} onAction={onAction} />
