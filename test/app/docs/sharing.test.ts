@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startFakeBackend } from '../../fakes/backend/server'
@@ -20,6 +20,8 @@ Water **at six**, as \`valves.json\` says.
 
 > A wet morning counts as one watering.
 
+![Beds](private/beds.gif)
+
 \`\`\`yaml
 ---
 bed: beans
@@ -40,6 +42,8 @@ bed: beans
 ---
 
 ${everyBlock}`
+
+const GIF = 'R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='
 
 const pageSizesOf = (pdf: string) =>
   Array.from(
@@ -67,6 +71,8 @@ test('a document is presented, published and printed, and a reply is summed up',
   const editor = page.getByRole('textbox', { name: 'Document', exact: true })
   const told = (words: string) => page.getByRole('status').getByText(words, { exact: true }).waitFor()
   writeFileSync(file, DECK)
+  mkdirSync(join(file, '../private'))
+  writeFileSync(join(file, '../private/beds.gif'), Buffer.from(GIF, 'base64'))
 
   await say('How are the beans?')
   await chat.getByRole('button', { name: 'Visual summary' }).click()
@@ -133,7 +139,8 @@ test('a document is presented, published and printed, and a reply is summed up',
 
   const html = String(backend.requests.findLast(({ body }) => body.html)!.body.html)
   const body = html.slice(html.indexOf('<article'), html.indexOf('</article>'))
-  expect(body).not.toMatch(/my eyes|share_token|contenteditable|<button|<svg|<iframe|evening light/)
+  expect(body).toContain('src="data:image/gif')
+  expect(body).not.toMatch(/my eyes|private|share_token|contenteditable|<button|<svg|<iframe|evening light/)
   expect(JSON.stringify(backend.requests)).not.toContain('secretly')
   expect(body.match(/ checked/g)).toHaveLength(2)
   expect(body.match(/src="data:image\/png/g)).toHaveLength(5)

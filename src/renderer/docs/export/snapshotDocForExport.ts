@@ -9,8 +9,11 @@ import { pairWithCopy } from './pairs'
 import { makeReadOnly } from './readOnly'
 
 const NOT_FOR_READERS = 'pre[data-md-comment], pre[data-md-frontmatter], [data-md-block-kind]'
-/** A block's source holds all of its pictures a second time, and a table's the words that the person has deleted. */
-const EDITOR_ATTRIBUTE = /^data-(?:md-(?:.*raw|table|rendered)|in-reach|near)$/
+/**
+ * A block's source holds all of its pictures a second time, a table's the words that the person has deleted, and a
+ * picture's the folders of their computer.
+ */
+const EDITOR_ATTRIBUTE = /^data-(?:md-(?:.*raw|table|rendered|src)|in-reach|near)$/
 
 /** `rasterize` is for targets that know neither SVG nor flexible layout: they get pictures and tables. */
 export async function snapshotDocForExport(root: HTMLElement, { rasterize = true } = {}): Promise<string> {
