@@ -6,6 +6,7 @@ import type { VoiceTelemetryPayload } from '../../../types'
 import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
 import { VOICE_OPEN_CHAT_HINT, VOICE_SIGN_IN_HINT } from '../../chat/composer/composerButtonLabels'
+import { staysOnDevice } from '../../chat/model'
 import { perWindow, type Workbench } from '../../frame'
 import { warmVoiceParsers } from '../actions/desktopAction'
 import { type VoiceError, voiceErrorOf } from '../session/connectErrors'
@@ -126,7 +127,11 @@ function createVoiceController(workbench: Workbench) {
       if (conversation?.id === id) fail({ message: messageOf(error) }, { endsConversation: true })
     })
     const agentTool = defineAgentTool({
-      isChatSelected: () => place().projectId === projectId && place().threadId === chat.threadId,
+      // The answer is read out in the cloud, so none is asked for in a chat that has moved to the local model since.
+      isChatSelected: () =>
+        place().projectId === projectId &&
+        place().threadId === chat.threadId &&
+        !staysOnDevice(chats.state.getState(), chat.threadId),
       runCommand: command => runCommand(chat, command).finally(write),
       feedBack: (command, result) => session.tellTaskResult(command, result),
       log,
