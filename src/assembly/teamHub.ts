@@ -78,7 +78,8 @@ export function assembleTeamHub({ application, launch, projects, security, windo
   application.runningWork.enter('teamHubRuns', {
     end() {
       watchdog.stop()
-      durationRuns.end()
+      const ended = durationRuns.end()
+      application.beforeQuit.push(() => ended)
     },
   })
 

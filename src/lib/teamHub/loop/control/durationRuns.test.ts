@@ -85,6 +85,16 @@ test('a stop lets the loop wake no further member', async () => {
   await eventually(() => isPidAlive(pid)).toBe(false)
 })
 
+test('a quit tells the batch of members that the loop has woken to end, and waits for that', async () => {
+  const { start, giveState, durationRuns } = atWork()
+  await start(ENDLESS)
+  const { pid } = startBound(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], {})
+  giveState('team-hub-member-operate.lock.json', { pid, processIdentity: await processIdentity(pid) })
+  const kill = vi.spyOn(process, 'kill')
+  await durationRuns.end()
+  expect(kill).toHaveBeenCalledWith(pid, 'SIGTERM')
+})
+
 test('how far an endless run has come is known while it works, and after a stop', async () => {
   const { start, stop, status, record } = atWork()
   await start(ENDLESS)

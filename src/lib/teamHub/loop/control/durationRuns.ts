@@ -241,11 +241,11 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     /** The projects whose loop this application runs. */
     projectsAtWork: (): string[] => [...runs.keys()],
 
-    /** For a quit. The flag stays as it is. */
-    end() {
+    /** For a quit, which waits until the woken members are told, too. The flag stays as it is. */
+    async end(): Promise<void> {
       isQuitting = true
       runs.forEach(stopRun)
-      for (const root of runs.keys()) void endMemberOperateBatch(root, needs.agentPathEnv())
+      await Promise.all([...runs.keys()].map(root => endMemberOperateBatch(root, needs.agentPathEnv())))
     },
   }
 }
