@@ -106,6 +106,9 @@ test('a first sync joins two folders and keeps both versions of a conflict', asy
     'nuvro/team/ada/now.md': 'Resting',
   })
   expect(await engine.hasLocalChanges(target)).toBe(false)
+  writeTree(here, { 'nuvro/team/ada/feedback.md': '- [ ] Prune the roses' })
+  expect(await engine.hasLocalChanges(target)).toBe(true)
+  rmSync(join(here, 'nuvro/team/ada/feedback.md'))
   expect(await engine.status(target)).toMatchObject({ last: { files: 9, skipped: 0 } })
   rmSync(join(here, 'a.txt'))
   expect(await engine.hasLocalChanges(target)).toBe(true)
