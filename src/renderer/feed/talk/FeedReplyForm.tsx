@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useRef, useState } from 'react'
 import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { SHORT_TEXT_MAX } from '../../../lib/feed/view/records'
 import { Button } from '../../ui'
@@ -18,6 +18,8 @@ export function FeedReplyForm({ label, maxLength = SHORT_TEXT_MAX, onReply, onCl
   const [text, setText] = useState('')
   const [isRefused, setIsRefused] = useState(false)
   const [inTurn] = useState(() => createKeyedQueue())
+  const field = useRef<HTMLInputElement>(null)
+  const underway = useRef(0)
 
   /** The field is free for the next words at once, and gets back those that couldn't be sent. */
   async function send(event: FormEvent): Promise<void> {
@@ -25,15 +27,19 @@ export function FeedReplyForm({ label, maxLength = SHORT_TEXT_MAX, onReply, onCl
     const words = text.trim()
     if (!words) return
     setText('')
+    underway.current += 1
     const outcome = await inTurn('', () => onReply(words))
+    underway.current -= 1
     setIsRefused(!outcome)
     if (!outcome) setText(now => `${words} ${now}`.trim())
-    if (outcome === true) onClose?.()
+    // The next words may be on their way, or half typed.
+    if (outcome === true && underway.current === 0 && field.current?.value === '') onClose?.()
   }
 
   return (
     <form className="feed-field" onSubmit={send}>
       <input
+        ref={field}
         // biome-ignore lint/a11y/noAutofocus: the person has just opened it
         autoFocus={onClose !== undefined}
         value={text}
