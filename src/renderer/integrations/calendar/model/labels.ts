@@ -34,10 +34,10 @@ export function monthsLabel(first: Date, last: Date): string {
   return new Intl.DateTimeFormat(undefined, { month, year: 'numeric' }).formatRange(first, last)
 }
 
-export function calendarSyncStatusLine({ sources = [], partial, stale }: CalendarSnapshot): string {
-  if (partial || sources.some(({ id, status }) => id === APPLE_CALENDAR && status === 'error'))
-    return 'Calendar incomplete'
+export function calendarSyncStatusLine({ ok, sources = [], partial, stale }: CalendarSnapshot): string {
   const names = sources.flatMap(({ connected, name }) => (connected ? [name] : [])).join(' + ')
+  const isAppleMissing = sources.some(({ id, status }) => id === APPLE_CALENDAR && status === 'error')
+  if (partial || isAppleMissing || (names && !ok)) return 'Calendar incomplete'
   if (names) return stale ? `${names} · showing recent events` : `${names} synced`
   return stale ? 'Showing your recent calendar' : 'Calendar not connected'
 }
