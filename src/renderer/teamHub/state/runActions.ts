@@ -17,6 +17,7 @@ import { teamPanelOf } from './teamPanel'
 /** A chat, its running turn, or the messages that wait behind that. */
 export const CHAT_RUN = /^(thread|running|queued):(.+)/
 const MISSION_RUN = 'mission:'
+const WOKE = 'Woke '
 
 export const runActionsOf = perWindow(workbench => {
   const { bridge, chats, projects } = workbench
@@ -28,6 +29,8 @@ export const runActionsOf = perWindow(workbench => {
     if (type === 'started') activeMissions.setState({ [MISSION_RUN + missionId]: runId })
     if (type !== 'exit') return
     activeMissions.setState(known => without(known, MISSION_RUN + missionId), true)
+    // It would read as if the run went on. How it ended is a notice.
+    if (panel.state.getState().commandNotice?.startsWith(WOKE)) panel.setCommandNotice(null)
     void panel.reloadTaskProjection()
   })
 
@@ -76,7 +79,7 @@ export const runActionsOf = perWindow(workbench => {
             activeMissions.setState({ [id]: answer.runId })
           return answer
         },
-        () => `Woke ${title}.`,
+        () => `${WOKE}${title}.`,
       ),
 
     runLoopTick: (projectId: string) =>
