@@ -71,6 +71,7 @@ if (isSmokeEnv(env)) applySmokeOfflineGuard(env)
 const dataFolder = tarquenDir(home)
 try {
   makeDataFolder(dataFolder)
+  if (!explicitUserDataDir) makeDataFolder(app.getPath('userData'))
 } catch {
   // Whoever needs the folder hears what is wrong with it, and has a window to say so.
 }
