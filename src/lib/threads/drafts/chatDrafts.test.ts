@@ -66,9 +66,15 @@ test('what cannot be written is told, and stays until it can', async () => {
   expect(await start().list()).toHaveLength(1)
 })
 
-test('what is half written in a window waits for a person who was away, and for a clock that was wrong', async () => {
+test('what is half written in a window waits for a person who was away or a clock that was wrong, and not while others are used', async () => {
   const { start } = setUp()
   const unsent = { ...words('Dear Maya'), writtenAt: Date.now() }
   await start().keep({ key: windowsOwnKey('w', 'mail:'), unsent }, 1)
   for (const days of [-1, 40]) expect(await start(() => Date.now() + days * DAY_MS).list()).toHaveLength(1)
+
+  const writtenAt = Date.now() + 40 * DAY_MS
+  const later = () => start(() => writtenAt)
+  const other = windowsOwnKey('x', 'mail:')
+  await later().keep({ key: other, unsent: { ...unsent, writtenAt } }, 2)
+  expect(await later().list()).toMatchObject([{ key: other }])
 })

@@ -6,6 +6,7 @@ import { temporaryFolder } from '../../../../../test/support/temporaryFolder'
 import type { Project } from '../../../../types'
 import { createGit } from '../../../base/process/git'
 import { createProcessCapture } from '../../../base/process/runProcessCapture'
+import { TEAM_NOT_TRUSTED } from '../../../security/folderTrust/folderTrust'
 import { createImprovementRuns } from './improvementRuns'
 
 const GIT = 'git -c user.name=Ada -c user.email=ada@example.com'
@@ -14,7 +15,7 @@ const NOW = 'nuvro/team/zoë/now.md'
 afterEach(() => vi.unstubAllEnvs())
 
 /** A repository with one commit after `prepare`, and a Codex that runs `work` in the shell. */
-function workshop({ prepare = 'true', work = 'true', env = {} }) {
+function workshop({ prepare = 'true', work = 'true', env = {}, isTrusted = true }) {
   const folder = realpathSync(temporaryFolder())
   vi.stubEnv('TMPDIR', folder)
   const [root, codex] = [join(folder, 'shop'), join(folder, 'codex')]
@@ -32,7 +33,7 @@ function workshop({ prepare = 'true', work = 'true', env = {} }) {
       safeProjectPathAsync: async path => (String(path).startsWith(root) ? String(path) : null),
       readProjectsAsync: async () => [{ kind: 'local', path: root } as Project],
     },
-    mayStartTeam: async () => true,
+    mayStartTeam: async () => isTrusted,
     codex: {
       find: async () => codex,
       resolveModel: async () => 'gpt',
@@ -65,6 +66,12 @@ test('a change waits in its worktree, and the checkout gains only the receipt', 
   writeFileSync(older, '{"status":')
   utimesSync(older, 1, 1)
   expect(await runs.loadLatestLocalCodexImproveReceipt()).toEqual(run)
+})
+
+test('Codex doesn’t start in a project that isn’t trusted', async () => {
+  const { improve, runs } = workshop({ isTrusted: false, work: 'echo x > new.txt' })
+  expect(await improve()).toMatchObject({ status: 'blocked', error: TEAM_NOT_TRUSTED })
+  expect(await runs.loadLatestLocalCodexImproveReceipt()).toBeNull()
 })
 
 test('the self-tests’ fake leaves a candidate without Codex', async () => {
