@@ -5,7 +5,7 @@ import { workspaceRoute } from '../../backend/workspaceRoute'
 import { refuse } from '../../base/answers'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { cloudBinding } from '../../engines/acp/cloudProject'
-import { cutText, plainError } from './answerTexts'
+import { cutAnswer, plainError } from './answerTexts'
 import { CLOUD_TOOL_NAMES, type CloudToolName, NOT_CONNECTED } from './cloudToolTable'
 import { type CloudAccount, type ComputerWakesNeeds, createComputerWakes } from './computerWakes'
 import { TOOL_REQUESTS } from './toolRequests'
@@ -46,7 +46,7 @@ export function createCloudTools(needs: CloudToolsNeeds) {
       throw error
     })
     if (needsComputer) wakes.trust(binding)
-    return cutText(textOf(answer))
+    return cutAnswer(textOf(answer))
   }
 
   return {

@@ -37,7 +37,7 @@ export function listingText(answer: unknown): string {
   return rows.map(nameOf).filter(Boolean).join('\n') || '(empty)'
 }
 
-export const cutText = (text: string): string =>
+export const cutAnswer = (text: string): string =>
   text.length > MAX_TEXT_CHARS
     ? `${text.slice(0, MAX_TEXT_CHARS)}\n[cut: ${text.length - MAX_TEXT_CHARS} more characters]`
     : text

@@ -63,7 +63,7 @@ export function plainWaitClause(wait: PlainWaitReason | undefined, who = 'it'): 
   return wait.subject ? `${whose} ${wait.subject} ${wait.reason}` : `${who} ${wait.reason}`
 }
 
-export const waitsOnPerson = ({ needs_user, blocked_on_human, status }: Fields): boolean =>
+export const receiptWaitsOnPerson = ({ needs_user, blocked_on_human, status }: Fields): boolean =>
   needs_user === true ||
   blocked_on_human === true ||
   /^(?:needs_user|blocked_on_human)$/i.test(textOf(status))

@@ -12,7 +12,7 @@ import {
   plainWaitClause,
   receiptAsk,
   receiptWaitReason,
-  waitsOnPerson,
+  receiptWaitsOnPerson,
 } from '../../memberRuns/story/waitReason'
 import { howToIsolate, whyNotIsolated } from '../../memberRuns/worktree/isolationFailure'
 import { engineLabel, modelSelectionOutcome, rejectedMemberModel, usageLimitHit } from '../brain/engineHolds'
@@ -115,7 +115,7 @@ function receiptOutcome(receipt: Fields, errorLine = ''): MemberRunOutcome {
     return outcome('failed', `${lostModel} is unavailable.`, { statusLabel: 'Model unavailable' })
   const rejectedModel = rejectedMemberModel(receipt)
   if (rejectedModel) return modelSelectionOutcome(rejectedModel)
-  if (waitsOnPerson(receipt)) return waiting(receipt)
+  if (receiptWaitsOnPerson(receipt)) return waiting(receipt)
   if (receipt.reason === 'operator_stopped' && !engineWorked(receipt))
     return outcome('stopped', asleepText(textOf(receipt.member)), { heldBecause: 'they were put to sleep' })
   if (status === 'stopped' || receipt.reason === 'operator_stopped')
