@@ -9,10 +9,10 @@ export const OPEN_ELSEWHERE =
 export const CHANGED_ELSEWHERE =
   'This chat changed in another window. Reopen it to load the latest messages before editing.'
 
-/** A window sent only the end of a chat, and the saved one doesn't begin as that window has it. */
+/** Refuses a save with only the end of a chat: what the disk has before that isn't what the window has. */
 export const OTHER_START = 'The saved chat begins in another way. Send all of it.'
 
-/** A turn that builds on what its session has heard was to go on in one that the engine no longer has. */
+/** The turn was to go on in a session that the engine no longer has. */
 export const SESSION_LOST = 'The engine no longer has the session of this chat.'
 
 export const CHAT_DELETED = 'This chat has been deleted.'

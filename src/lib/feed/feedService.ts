@@ -124,7 +124,7 @@ export function createFeedService(needs: FeedServiceNeeds) {
     startHeartbeat: heartbeat.start,
     stopHeartbeat: heartbeat.stop,
 
-    /** Of a project that leaves the list: its members would be asked on, and a round of theirs may be running. */
+    /** What goes on asking the team of a project that is being removed. */
     workIn(project?: Project): RunningThing[] {
       const source = project?.path ? localSource(project.path) : undefined
       if (!source || !(heartbeat.asksAgain(source) || isRoundOpen(source))) return []

@@ -6,7 +6,7 @@ import type { ServerTurnOption } from '../../../types'
 import { nuvro2MessageAuthorizesWork } from '../context/workContinuation'
 import { nuvro2ExternalActionIntent } from '../routing/turnIntents'
 
-/** What a bare yes would answer, at worst. */
+/** Stands before the reply, so that a bare "yes" counts as consent to a push. */
 const OFFER = [{ role: 'assistant', content: 'Shall I push it?' }] as const
 
 const PERMITS = [nuvro2ExternalActionIntent, (words: string) => nuvro2MessageAuthorizesWork(words, OFFER)]

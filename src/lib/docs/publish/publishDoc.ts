@@ -87,7 +87,7 @@ export function createPublishDoc(needs: PublishNeeds) {
   const tokenIn = async (path: string) =>
     path && readFrontMatterShareToken(await readDocument(path).catch(() => ''))
 
-  /** A copy of a published document names the page of the other, which stays as it is. */
+  /** Empty for a copy: its front matter names the original's page. */
   async function pageInFrontMatter(path: string): Promise<Fields> {
     const shareToken = await tokenIn(path)
     const file = shareToken && (await realPathOf(path))

@@ -24,7 +24,7 @@ export async function countedStart<Value>(
   }
 }
 
-/** For a start that nobody waits for. Answers what settles it once the engine has ended, and never fails then. */
+/** For a start that nobody waits for. Reserves the money and answers the function that settles it, which never fails. */
 export async function countStart(root: string, member: string) {
   const runId = randomUUID()
   // Who is billed for it isn't known either, so the general limit doesn't count it.

@@ -19,23 +19,22 @@ export interface TeamWorkNeeds {
 export function createTeamWork({ runs, stopWork }: TeamWorkNeeds) {
   const atWork = () => runs.memberRuns.all().map(({ root, slug }) => ({ root, slug }))
 
-  /**
-   * With those who would begin again by themselves, as the switch outlives the application and so does a Mac's agent, and
-   * with those whom a batch or such an agent has put to work: only their lease tells of them.
-   */
-  async function switchedOn(root: string) {
+  /** All who work in a project, or would begin again by themselves. */
+  async function workingIn(root: string) {
     const { members } = await readProjectMemberLoopsState(root)
-    const stored = Object.keys(members).filter(slug => members[slug]?.on === true)
+    // The switch outlives the application, and so does a Mac's agent.
+    const switchedOn = Object.keys(members).filter(slug => members[slug]?.on === true)
     return [
       ...atWork(),
       ...runs.memberAlwaysOnTimers.values(),
-      ...[...stored, ...(await leaseHolders(root))].map(slug => ({ root, slug })),
+      // Only its lease tells of a member whom a batch or such an agent has put to work.
+      ...[...switchedOn, ...(await leaseHolders(root))].map(slug => ({ root, slug })),
     ].filter(member => resolve(member.root) === root)
   }
 
   return async function teamWork(project?: Project): Promise<RunningThing[]> {
     const root = project && folderOf(project)
-    const members = root ? await switchedOn(root) : project ? [] : atWork()
+    const members = root ? await workingIn(root) : project ? [] : atWork()
     const each = new Map(members.map(member => [memberTickWatchKey(member.root, member.slug), member]))
     return Promise.all(
       [...each.values()].map(async ({ root, slug }) => ({

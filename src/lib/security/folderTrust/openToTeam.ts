@@ -1,7 +1,7 @@
 import { type FolderWish, folderWishes, type WishesNeeds } from './folderWishes'
 import { createTrustedFolders, type TrustedFoldersNeeds } from './trustedFolders'
 
-/** That there is a team is no question where the person has started it. */
+/** What the folder wants beside having a team. Once the person has started the team, only this needs their word. */
 export const isBesideTeam = ({ of }: FolderWish): boolean => of !== 'team'
 
 /** For scripts, where nobody can be asked: whether the engines of a team may work there. */

@@ -10,7 +10,7 @@ import { toolErrorText } from '../../ui/plainErrorText'
 
 const endingOf = (answer: MemberOperateResult) => memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
 
-/** Told as done is what its card tells as done. */
+/** The same ticks as those whose card says "done". */
 export const isFinishedJob = (answer: MemberOperateResult): boolean =>
   answer.ok && endingOf(answer).status === 'done'
 

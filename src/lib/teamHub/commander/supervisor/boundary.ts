@@ -38,7 +38,7 @@ const PROOF_MISSING =
 
 /** A question at the end waits for an answer. Below proof it is only an offer to do more. */
 const ASKS = /\?[\s*_)"”]*$/
-/** So it is after work that is done: "Anything else?" */
+/** An offer at the end of finished work, such as "Anything else?", is no question. */
 const OFFERS =
   /\b(?:done|finished|completed?|ready)\b.*\b(?:anything (?:else|more)|(?:want|like) me to|shall i also|should i also)\b[^.!?\n]*\?[\s*_)"”]*$/is
 
