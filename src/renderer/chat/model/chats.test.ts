@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Bridge } from '../../../../bridge/page'
 import { createFakeMain, type EngineTurn } from '../../../../test/page/fakeMain'
 import { sleep } from '../../../lib/base/async/sleep'
-import type { Message, Thread } from '../../../types'
+import type { Attachment, Message, Thread } from '../../../types'
 import { createChats } from './createChats'
 
 let main: ReturnType<typeof createFakeMain>
@@ -139,6 +139,22 @@ test('an engine that ignores Stop is left behind after four seconds, and the cha
   engine().say({ type: 'result', result: 'Yes?' })
   engine().end()
   expect(await next).toBe('Yes?')
+})
+
+test('a stop also ends a turn whose files never get ready, and no engine hears of it later', async () => {
+  let getReady = (_files: Attachment[]) => {}
+  const prepareAttachments = () => new Promise<Attachment[]>(resolve => (getReady = resolve))
+  const window = await openWindow(1, { prepareAttachments })
+  const file = { path: '/gone/plan.txt', name: 'plan.txt', mimeType: 'text/plain', source: 'file' }
+  const answer = window.send('Read this', [file], 'p', 't')
+  await wait()
+  window.stopThread('t')
+  await wait(4000)
+  expect(await answer).toBe('[stopped by user]')
+  expect(window.isRunning()).toBe(false)
+  getReady([file])
+  await wait()
+  expect(main.turns).toEqual([])
 })
 
 test('a failure is told in the reply, unless nothing reached an engine', async () => {

@@ -39,7 +39,8 @@ export type ChatStreams = {
   endStreamIfStuck(requestId: string, delayMs?: number): void
 }
 
-const PATIENCE_MS = 4000
+/** How long a stopped turn may go on. */
+export const PATIENCE_MS = 4000
 
 export function createChatStreams(bridge: Partial<Bridge> | undefined): ChatStreams {
   /** The local stop of every turn that hasn't ended, by its request id. */

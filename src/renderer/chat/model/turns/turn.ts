@@ -14,6 +14,8 @@ export interface Turn extends TurnFacts {
   startedAt: number
   /** Known once the turn has reached an engine. */
   requestId?: string
+  /** Ends the turn without waiting for what it still does. */
+  leave?: () => void
   onAnswered?: EnginePrompt['onAnswered']
   /** Who waits for the final text. */
   results: ((text: string) => void)[]

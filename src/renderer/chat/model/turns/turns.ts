@@ -15,7 +15,7 @@ import { engineFailureText } from '../engineFailureText'
 import type { ChatNeighbours } from '../neighbours'
 import { isPlanMode } from '../planMode'
 import { isUnnamed, type Threads, titleFromMessages } from '../threads'
-import type { ChatStreams } from './chatStreams'
+import { type ChatStreams, PATIENCE_MS } from './chatStreams'
 import { hasPlanMode, startLane } from './lanes'
 import { withLeftOutMarked } from './leftOut'
 import type { ReplyFrames } from './replyFrames'
@@ -74,7 +74,10 @@ export function createTurns(needs: TurnsNeeds) {
     open(turn)
     let failure: string | undefined
     try {
-      await stream(turn, await prepared(turn, start.attachments))
+      const left = new Promise<void>(resolve => {
+        turn.leave = resolve
+      })
+      await Promise.race([stream(turn, start.attachments), left])
     } catch (error) {
       // A reply that is made anew has a question that must stay.
       if (!turn.requestId && !start.options.redo) {
@@ -138,8 +141,9 @@ export function createTurns(needs: TurnsNeeds) {
     )
   }
 
-  async function stream(turn: Turn, attachments: Attachment[]): Promise<void> {
+  async function stream(turn: Turn, given: Attachment[]): Promise<void> {
     const { projectId, threadId, options, engine, userText, request, context } = turn
+    const attachments = await prepared(turn, given)
     const planMode = isPlanMode(threadId) || (options.onlyReads === true && hasPlanMode(engine.backend))
     const openDocPath = await neighbours.openDocPath()
     const history = readableHistory(turn)
@@ -148,6 +152,7 @@ export function createTurns(needs: TurnsNeeds) {
     const project = needs.findProject(projectId)
     const giveUpAt = now() + BUSY_PATIENCE_MS
     for (;;) {
+      if (running.get(threadId) !== turn) return
       let hasBegun = false
       turn.onAnswered = prompt.onAnswered
       const ended = startLane(streams, {
@@ -224,10 +229,18 @@ export function createTurns(needs: TurnsNeeds) {
 
   const isStopping = (threadId: string) => state.getState().stoppingThreads.has(threadId)
 
-  function stop({ requestId }: Turn, source: StopSource = 'user'): void {
-    if (!requestId) return
+  function stop(turn: Turn, source: StopSource = 'user'): void {
+    const { requestId } = turn
+    // A file or a folder that the engine is to know of may keep silent as well.
+    if (!requestId) return void setTimeout(leaveUnbegun, PATIENCE_MS, turn)
     bridge?.abortChat?.(requestId, source)
     streams.endStreamIfStuck(requestId)
+  }
+
+  function leaveUnbegun(turn: Turn): void {
+    if (turn.requestId || running.get(turn.threadId) !== turn) return
+    turn.reply.apply({ type: 'result', result: STOPPED_BY_USER })
+    turn.leave?.()
   }
 
   /** Leaves the chat as it was before the turn. */
