@@ -11,7 +11,7 @@ import { memberAlwaysOnKey } from '../../members/identity'
 import type { MemberRun } from '../../members/loops/activeRuns'
 import type { RunEvents, Sender } from '../../members/loops/runEvents'
 import type { Worker } from '../../members/loops/worker'
-import type { OperateScript } from '../../members/operate/operateScript'
+import { AROUND_ENGINE_SECONDS, type OperateScript } from '../../members/operate/operateScript'
 import type { MemberRunChat } from '../../members/runChat/controller'
 import type { MemberRunOutcome } from '../../members/runChat/outcome'
 import { readProjectJson } from '../../projects/projectJson'
@@ -121,7 +121,9 @@ export function createKeepWorkingRuns(
     if (isCalledOff()) return { ok: true, code: 'off' }
     let child: Worker
     try {
-      child = operateScript.spawn(root, script, [slug, '--json', ...flags, ...(qv ? ['--qv-bin', qv] : [])])
+      const args = [slug, '--json', ...flags, ...(qv ? ['--qv-bin', qv] : [])]
+      const longestSeconds = KEEP_WORKING_MAX_WALL_SECONDS + AROUND_ENGINE_SECONDS
+      child = operateScript.spawn(root, script, args, longestSeconds)
     } catch (error) {
       return refuse(messageOf(error))
     }

@@ -6,7 +6,7 @@ import { keepNewest } from '../../base/process/runProcessCapture'
 import { isMemberOperateProgress, memberOperateProgressFromLine } from '../../memberRuns/memberRuns'
 import { type MemberRun, newMemberRunId } from '../loops/activeRuns'
 import type { Worker } from '../loops/worker'
-import type { OperateScript } from '../operate/operateScript'
+import { AROUND_ENGINE_SECONDS, type OperateScript } from '../operate/operateScript'
 import type { MemberRunChat } from '../runChat/controller'
 import type { MemberRunOutcome } from '../runChat/outcome'
 import type { Asker } from './asker'
@@ -49,13 +49,14 @@ export async function launchHandoffRun(
 ): Promise<HandoffRun> {
   const { id, from, to, ask } = record
   const qv = engine?.agent === 'nuvro' && (await findQv())
-  const child = operateScript.spawn(root, script, [
+  const args = [
     ...[to, '--json', '--execute', '--confirm-autonomy-policy', '--max-wall', String(WALL_SECONDS)],
     ...['--handoff-file', handoffPath(root, id)],
     ...(engine ? ['--agent', engine.agent] : []),
     ...(engine?.model ? ['--model', engine.model] : []),
     ...(qv ? ['--qv-bin', qv] : []),
-  ])
+  ]
+  const child = operateScript.spawn(root, script, args, WALL_SECONDS + AROUND_ENGINE_SECONDS)
   // A second run gets a card of its own.
   const runId = place.child ? newMemberRunId('handoff', to) : place.runId
   Object.assign(place, { runId, child })

@@ -25,7 +25,25 @@ export async function toolLaunch(
   return { command, args, env: { ...nuvroCli.agentPathEnv(), ...env, NODE_NO_WARNINGS: '1' } }
 }
 
-/** Throws what `spawn` throws; a program that is missing shows as the child's "error", followed by its "close". */
-export const spawnMemberWorker = (root: string, { command, args, env }: WorkerLaunch): Worker =>
-  spawnTied(command, args, { cwd: root, env, stdio: ['ignore', 'pipe', 'pipe'], graceMs: GRACE_MS })
-    .child as Worker
+/**
+ * Throws what `spawn` throws; a program that is missing shows as the child's "error", followed by its "close". One that
+ * hangs when it is told to end is ended with all that it has started: its member would be busy for good.
+ */
+export function spawnMemberWorker(
+  root: string,
+  { command, args, env }: WorkerLaunch,
+  graceMs = GRACE_MS,
+): Worker {
+  const { child, end } = spawnTied(command, args, {
+    cwd: root,
+    env,
+    stdio: ['ignore', 'pipe', 'pipe'],
+    graceMs,
+  })
+  const kill = child.kill.bind(child)
+  child.kill = signal => {
+    setTimeout(end, graceMs).unref()
+    return kill(signal)
+  }
+  return child as Worker
+}

@@ -140,7 +140,7 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
     const tell = (news: Pick<MemberOperateEvent, 'type' | 'line' | 'code' | 'signal' | 'outcome' | 'ask'>) =>
       events.sendMemberOperateEvent(sender, { ...run, ...news })
 
-    const child = operateScript.spawn(root, script, args)
+    const child = operateScript.spawn(root, script, args, wallSeconds + BACKSTOP_SECONDS)
     place.child = child
     let hasBegun = false
     function begin(): void {
@@ -151,7 +151,6 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
     }
     // Work that waits its turn may find the member taken, again and again, and says nothing then.
     if (!ask) begin()
-    const backstop = setTimeout(() => child.kill('SIGTERM'), (wallSeconds + BACKSTOP_SECONDS) * 1000)
     const [stdout, stderr] = [keepNewest(child.stdout, STDOUT_KEPT), keepNewest(child.stderr, STDERR_KEPT)]
     let progressEvents = 0
     for (const stream of ['stdout', 'stderr'] as const)
@@ -179,7 +178,6 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
         reject(error)
       })
     }).finally(() => {
-      clearTimeout(backstop)
       place.child = undefined
     })
     const durationMs = Date.now() - startedAt

@@ -10,7 +10,7 @@ import { trimmedTextOf } from '../../base/json/fields'
 import { parseTrailingJsonObject } from '../../base/json/trailingJson'
 import { readLines } from '../../base/process/readLines'
 import { keepNewest } from '../../base/process/runProcessCapture'
-import { spawnTied } from '../../base/process/tiedChild'
+import { spawnMemberWorker, toolLaunch } from '../../members/loops/worker'
 import type { MissionRunExit } from '../../notifications/notificationSources'
 import { readMissionLinesForSurface } from '../surface/missionSurfaceShape'
 import type { TaskCommandNeeds } from '../taskCommand'
@@ -46,20 +46,12 @@ export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunE
     if (missionId.startsWith('-')) return refuse('mission id cannot start with -')
 
     const options = missionRunOptions(asked)
-    const launch = await nuvroCli.nuvroCliLaunchAsync(
-      nuvroCli.nuvroCliBin(),
-      runArgs(missionId, options),
-      root,
-    )
+    const launch = await toolLaunch(nuvroCli, root, runArgs(missionId, options))
 
     // Nothing waits from here on, so of two starts only one gets through.
     const running = activeMissionRunFor(missionId)
     if (running) return { ...refuse('mission already running', 'already_running'), ...running }
-    const { child } = spawnTied(launch.command, launch.args, {
-      cwd: root,
-      env: { ...nuvroCli.agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1' },
-      stdio: ['ignore', 'pipe', 'pipe'],
-    })
+    const child = spawnMemberWorker(root, launch)
     const startedAt = Date.now()
     const runId = newMissionRunId(startedAt, 6)
     activeMissionRuns.set(runId, { child, missionId, pid: child.pid, projectPath: root, startedAt, options })
