@@ -67,6 +67,14 @@ test('connecting opens the right page, and never a link that is no web address',
   ])
 })
 
+test('a bad row in the list of accounts leaves the others', async () => {
+  const { tarquen, backend } = await integrationsAtWork()
+  backend.next(ACCOUNTS, { accounts: [null, { account_id: 'work', products: { gmail: null } }] })
+  expect((await tarquen.googleAccounts({ ...personal, action: 'list' })).accounts).toEqual([
+    { account_id: 'work', display_name: '', email: '', products: {} },
+  ])
+})
+
 test('the saved mail of an account goes with it, and only when the backend confirms that', async () => {
   const { tarquen, backend, requestsTo } = await integrationsAtWork()
   const saved = async (accountId: string) =>

@@ -2,6 +2,7 @@
 import type {
   GmailAccount,
   GmailAccountsResult,
+  GoogleAccount,
   GoogleAccountsRequest,
   GoogleAccountsResult,
 } from '../../../../types'
@@ -9,7 +10,17 @@ import { statusOfError } from '../../../backend/apiCallTelemetry'
 import { refuse } from '../../../base/answers'
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
 import { messageOf } from '../../../base/errors'
-import { type Fields, firstText, listOf, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
+import {
+  type Fields,
+  firstText,
+  hasText,
+  listOf,
+  recordOf,
+  recordsOf,
+  textOf,
+  trimmedTextOf,
+} from '../../../base/json/fields'
+import { isRecord } from '../../../base/json/json'
 import { isHttpUrl } from '../../../base/text/webAddress'
 import { failureText, SIGNED_OUT_CONNECT_ERROR } from '../../failureTexts'
 import { DEFAULT_ACCOUNT, isAccountId } from '../accountId'
@@ -45,7 +56,7 @@ export function createGoogleAccounts(needs: GoogleAccountsNeeds) {
     const answer = await client.list()
     if (answer.unsupported || Array.isArray(answer.accounts)) revision.apply()
     await googleMailCache.reconcileAll(answer.accounts, revision.isCurrent, generations)
-    return answer
+    return answer.accounts === undefined ? answer : { ...answer, accounts: accountsOf(answer.accounts) }
   }
 
   async function openSignIn(started: Fields): Promise<Fields> {
@@ -121,6 +132,17 @@ export function createGoogleAccounts(needs: GoogleAccountsNeeds) {
     },
   }
 }
+
+/** As the settings draw them. A row that makes no sense takes nothing from the others. */
+const accountsOf = (rows: unknown): GoogleAccount[] =>
+  recordsOf(rows)
+    .filter(({ account_id }) => hasText(account_id))
+    .map(({ account_id, display_name, email, products }) => ({
+      account_id: textOf(account_id),
+      display_name: textOf(display_name),
+      email: textOf(email),
+      products: Object.fromEntries(Object.entries(recordOf(products)).filter(([, state]) => isRecord(state))),
+    }))
 
 function gmailAccountsOf(rows: Fields[]): GmailAccount[] {
   const accounts = new Map<string, GmailAccount>()
