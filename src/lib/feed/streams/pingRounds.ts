@@ -56,7 +56,8 @@ export function createPingRounds(
 
       // Taken before anything is waited for, or two requests at once would start two, and a clear would miss it.
       rounds.set(source.key, round)
-      const command = await start(source, ping.reason, words)
+      // One that fails would keep every later round out.
+      const command = await start(source, ping.reason, words).catch(() => null)
       if (!isOpen(round)) {
         void command?.end()
         return answered({ streaming: false, pinged: 0, reason: null })
