@@ -44,9 +44,13 @@ export function threadOf(record: object, place = { id: '', projectId: '' }): Thr
     title: textOf(sound.title),
     createdAt: numberOf(sound.createdAt) ?? 0,
     updatedAt: numberOf(sound.updatedAt) ?? 0,
-    messages: listOf<Message>(sound.messages).map(withWholeParts),
+    messages: listOf<Message>(sound.messages).map(withText).map(withWholeParts),
   }
 }
+
+/** Null stands for no text in files of others. One such message would keep the whole chat from being drawn. */
+const withText = (message: Message): Message =>
+  message.text === null ? { ...message, text: undefined } : message
 
 /** Parts of which only the frame is left can't be drawn. */
 function withWholeParts(message: Message): Message {

@@ -49,6 +49,14 @@ test('changes of a chat build on each other, and one that fails leaves it as it 
   expect(await updateThreadFile('p1', 't1', () => null)).toBeNull()
 })
 
+test('a text that is null is none, for whoever draws the chat', async () => {
+  const { dir, readThreadAsync } = open()
+  mkdirSync(dir, { recursive: true })
+  const messages = [{ ...said('Hello'), text: null }, said('You?')]
+  writeFileSync(join(dir, 't1.json'), JSON.stringify({ ...chat('t1'), messages }))
+  expect((await readThreadAsync('p1', 't1'))?.messages.map(({ text }) => text)).toEqual([undefined, 'You?'])
+})
+
 test('a change can be refused by what is stored, before it is made', async () => {
   const { updateThreadFile, save } = open()
   await save(chat('t1'))

@@ -34,7 +34,7 @@ export const useChatTitle = (projectId: string, threadId: string): string =>
 export const useLatestMessage = (threadId: string, message: Message): Message =>
   useStore(useChats().replies, replies => {
     const reply = message.pending ? replies[threadId] : undefined
-    return reply?.id === message.id ? reply : message
+    return reply && reply.id === message.id ? reply : message
   })
 
 export const useIsRunning = (threadId: string): boolean =>
