@@ -87,6 +87,7 @@ export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
 
 export const windowsSlots = (areas: EarlyAreas): WindowsNeighbours<BrowserSurface> => ({
   shownChats: { screen: (pageId, showsChat) => areas.chat.shownChats.screen(pageId, showsChat) },
+  unsentWords: { owners: () => areas.threads.unsentOwners() },
 
   // Only late areas ask for a window's browser.
   browser: { createBrowserSurface: getWindow => areas.ifLoaded()!.browser.createBrowserSurface(getWindow) },

@@ -46,7 +46,7 @@ export function assembleWindows(areas: EarlyAreas): WindowsArea {
   const { bridge, isTrustedSender, openWindows } = security
   const { agentRun, env, files, machine } = launch
   const { logTelemetry } = launch.telemetry
-  const { browser, orb, shownChats } = windowsSlots(areas)
+  const { browser, orb, shownChats, unsentWords } = windowsSlots(areas)
   const appVersion = app.getVersion()
 
   const layout = createWindowLayout({
@@ -115,6 +115,7 @@ export function assembleWindows(areas: EarlyAreas): WindowsArea {
     layout,
     windowOf,
     shownChats,
+    unsentWords,
     onViewChange: context => logTelemetry('desktop_view_shown', { ...context, appVersion }),
   })
   windowRequestsFeature({ bridge, windows, windowOf, windowBackgroundForTheme })

@@ -18,6 +18,7 @@ import { receiptSlots, threadsSlots } from '../slots'
 
 export interface ThreadsArea extends ThreadStore {
   receipts: TurnReceipts
+  unsentOwners: ReturnType<typeof createChatDrafts>['owners']
   /** Tells every window. */
   broadcastChatEvent: ReturnType<typeof createChatBroadcast>
 }
@@ -96,5 +97,5 @@ export function assembleThreads(areas: EarlyAreas): ThreadsArea {
       listThreads: threads.listThreadsAsync,
     }),
   )
-  return { ...threads, receipts, broadcastChatEvent }
+  return { ...threads, receipts, broadcastChatEvent, unsentOwners: drafts.owners }
 }

@@ -15,6 +15,8 @@ export interface WindowBrowser {
 
 export interface WindowsNeighbours<Surface extends WindowBrowser = WindowBrowser> {
   shownChats: { screen(pageId: number, showsChat: boolean): void }
+  /** The draft identities under which something is kept that belongs to no chat, the latest first. */
+  unsentWords: { owners(): Promise<string[]> }
   browser: { createBrowserSurface(getWindow: () => PageWindow): Surface }
   orb: {
     requestOrbFromFocusedWindow(): void

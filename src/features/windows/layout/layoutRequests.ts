@@ -13,9 +13,10 @@ import type { WindowLayout, WindowState } from './windowLayout'
 
 export interface LayoutRequestsNeeds {
   bridge: MainBridge
-  layout: Pick<WindowLayout, 'stateOf' | 'save' | 'scheduleSave'>
+  layout: Pick<WindowLayout, 'stateOf' | 'hasDraftOwner' | 'save' | 'scheduleSave'>
   windowOf: (message: PageMessage) => BrowserWindow | null
   shownChats: WindowsNeighbours['shownChats']
+  unsentWords: WindowsNeighbours['unsentWords']
   onViewChange: (context: ViewContext) => void
 }
 
@@ -26,6 +27,7 @@ export function layoutRequestsFeature({
   layout,
   windowOf,
   shownChats,
+  unsentWords,
   onViewChange,
 }: LayoutRequestsNeeds): void {
   const oncePerWindow = createSingleFlights<string, WindowState>()
@@ -74,7 +76,9 @@ export function layoutRequestsFeature({
   /** Drafts under an identity that no restart knows would be lost, so none is given out before it is saved. */
   async function draftOwnerOf(state: WindowState): Promise<string> {
     if (state.draftOwner) return state.draftOwner
-    state.draftOwner = randomUUID()
+    // What was left unsent in a closed window would be seen nowhere else.
+    const left = await unsentWords.owners().catch(() => [])
+    state.draftOwner = left.find(owner => !layout.hasDraftOwner(owner)) ?? randomUUID()
     if (await layout.save()) return state.draftOwner
     state.draftOwner = undefined
     throw new Error('Could not save the window draft identity.')

@@ -27,15 +27,16 @@ function launch(saved: SavedWindow[] = [], width = 2000) {
   const first = layout.openSaved(createWindow) as DeskWindow
   const { bridge, tarquen } = fakeBridge()
   const [shownChats, onViewChange] = [{ screen: vi.fn() }, vi.fn()]
-  layoutRequestsFeature({ bridge, layout, windowOf: () => first, shownChats, onViewChange })
+  const unsentWords = { owners: vi.fn(async (): Promise<string[]> => []) }
+  layoutRequestsFeature({ bridge, layout, windowOf: () => first, shownChats, unsentWords, onViewChange })
   return {
     layout,
-    createWindow,
     write,
     windows,
     first,
     tarquen,
     shownChats,
+    unsentWords,
     onViewChange,
     loaded: () => first.webContents.emit('did-finish-load'),
     inFile: () => write.mock.lastCall?.[0].map(({ threadId }) => threadId),
@@ -99,15 +100,9 @@ test('on a full disk no tab counts as saved, and no draft identity is given out'
 })
 
 test('a new window goes on with what was left unsent in a closed one, and never with what another has', async () => {
-  const { layout, createWindow, windows, first, tarquen } = launch()
-  const draftOwner = await tarquen.getWindowDraftOwner()
-  const open = () => layout.stateOf(createWindow())?.draftOwner
-  expect(open()).toBeUndefined()
-  layout.reopen(first, createWindow)
-  first.close()
-  expect(open()).toBeUndefined()
-  for (const window of windows.filter(({ state }) => !state.closed)) window.close()
-  expect([open(), open()]).toEqual([draftOwner, undefined])
+  const { tarquen, unsentWords } = launch([savedOn('a'), savedOn('b', { draftOwner: 'others' })])
+  unsentWords.owners.mockResolvedValue(['others', 'left'])
+  expect(await tarquen.getWindowDraftOwner()).toBe('left')
 })
 
 test('a page without a project keeps its window’s chat, and each view is told once', async () => {

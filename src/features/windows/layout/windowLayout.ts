@@ -33,8 +33,6 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
   /** Saved windows that wait for the first one's page. A save meanwhile must not lose them. */
   let waiting: SavedWindow[] = []
   let hasLostWindowSinceSave = false
-  /** Draft identities of windows that were closed, the latest last. */
-  const leftOwners: string[] = []
 
   const { save, scheduleSave, aboutToQuit, isQuitting, written } = createLayoutSaver(file, () => {
     hasLostWindowSinceSave = false
@@ -52,15 +50,7 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
     return (pointer ? screen.getDisplayNearestPoint(pointer) : screen.getPrimaryDisplay()).workArea
   }
 
-  /** What was left unsent in a closed window would be seen nowhere else. */
-  function leftOwner(): string | undefined {
-    const taken = new Set([...tracked.values()].map(({ draftOwner }) => draftOwner))
-    return leftOwners.findLast(owner => !taken.has(owner))
-  }
-
   function forget(window: BrowserWindow): void {
-    const { draftOwner } = tracked.get(window) ?? {}
-    if (draftOwner) leftOwners.push(draftOwner)
     // No later save would tell what changed in the last window. Windows that go together stay in the file together.
     if (tracked.size === 1 && !hasLostWindowSinceSave) void save()
     hasLostWindowSinceSave = true
@@ -84,6 +74,9 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
     written,
 
     stateOf: (window: BrowserWindow): WindowState | undefined => tracked.get(window),
+    /** Also of a saved window that is still to come. */
+    hasDraftOwner: (owner: string): boolean =>
+      [...tracked.values(), ...waiting].some(({ draftOwner }) => draftOwner === owner),
     incidentContext: (window: BrowserWindow) => tracked.get(window)?.viewContext ?? { view: 'unknown' },
 
     /** Null when the displays can't be read. */
@@ -110,7 +103,7 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
       tracked.set(window, {
         projectId: windowIdentifier(options.projectId),
         threadId: windowIdentifier(options.threadId),
-        draftOwner: windowIdentifier(options.draftOwner) || leftOwner(),
+        draftOwner: windowIdentifier(options.draftOwner) || undefined,
         chatTabs: cleanChatTabs(options.chatTabs),
       })
       if (options.maximized) window.maximize()

@@ -92,6 +92,14 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
       return [...drafts.values()].map(({ turn: _, ...draft }) => draft)
     },
 
+    /** The windows in which something was left, the latest first. */
+    async owners(): Promise<string[]> {
+      await read()
+      const writtenAt = ({ unsent }: ChatDraft) => unsent?.writtenAt ?? 0
+      const latestFirst = [...drafts.values()].sort((one, other) => writtenAt(other) - writtenAt(one))
+      return [...new Set(latestFirst.map(({ key }) => ownerOf(key)).filter(Boolean))]
+    },
+
     /** Ends when it is on the disk, and rejects when that can't be read or written: it is kept in memory then. */
     async keep({ key, turn, ...change }: ChatDraftChange, windowId: number): Promise<void> {
       let unreadable: unknown
