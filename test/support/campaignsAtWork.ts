@@ -8,6 +8,7 @@ import { createAskModel } from '../../src/lib/apps/zeroDizevudi/team/askModel'
 import { createZeroDizevudi } from '../../src/lib/apps/zeroDizevudi/zeroDizevudi'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { sendSignal } from '../../src/lib/base/process/sendSignal'
+import { createAskClaude } from '../../src/lib/engines/claude/askClaude'
 import { fakeClaude, fakeClaudeBin } from '../fakes/claude/fakeClaude'
 import { campaignRecord } from '../fakes/nuvro/campaignRecord.js'
 import { documentStore } from './documentStore'
@@ -52,10 +53,13 @@ export function campaignsAtWork() {
           return run
         },
       },
-      askModel: createAskModel({
-        claude: { find: async () => fakeClaudeBin, env: async () => ({ ...env, ...claude.env }) },
-        runProcessCapture,
-      }),
+      askModel: createAskModel(
+        createAskClaude({
+          find: async () => fakeClaudeBin,
+          env: async () => ({ ...env, ...claude.env }),
+          runProcessCapture,
+        }),
+      ),
       publishLab,
       whoIsIn,
       now: () => Date.UTC(2026, 4, 1),

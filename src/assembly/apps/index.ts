@@ -15,7 +15,7 @@ import { appsSlots } from '../slots'
 export type AppsArea = GenerationEngines & { catalogRoot: string; localCatalog(): Promise<LocalCatalog> }
 
 export function assembleApps(areas: Areas): AppsArea {
-  const { account, application, backend, cloudEngine, engines, projects, security, windows } = areas
+  const { account, backend, cloudEngine, engines, projects, security, windows } = areas
   const { appPath, dataFolder, env, telemetry } = areas.launch
   const { logTelemetry } = telemetry
 
@@ -23,8 +23,7 @@ export function assembleApps(areas: Areas): AppsArea {
     getConfigPayloadAsync: account.getConfigPayloadAsync,
     resolveNuvro2BackendUrl: cloudEngine.resolveNuvro2BackendUrl,
     streamSsePostWithRetry: backend.streamSsePostWithRetry,
-    claude: engines.forOneRun.claude,
-    runProcessCapture: application.runProcessCapture,
+    askClaude: engines.forOneRun.claude.ask,
   })
   const catalogRoot = join(dataFolder, 'local-apps')
   // These two need the YAML library, which waits for its first use.

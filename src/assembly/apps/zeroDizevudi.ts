@@ -25,7 +25,7 @@ export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectC
       nuvroCli: productCli.nuvroCli,
       runProcessCapture,
     }),
-    askModel: createAskModel({ claude: areas.engines.forOneRun.claude, runProcessCapture }),
+    askModel: createAskModel(areas.engines.forOneRun.claude.ask),
     publishLab: createLabPublisher({
       getToken: async () => (await account.loadNuvroCredsAsync()).token || env.TARQUEN_AUTH_TOKEN || '',
       backendUrl: settings.backendUrl,

@@ -24,8 +24,7 @@ export function assembleMissions(areas: Areas): void {
     }),
     blocks: createMissionBlocks({
       env: launch.env,
-      claude: engines.forOneRun.claude,
-      runProcessCapture: application.runProcessCapture,
+      askClaude: engines.forOneRun.claude.ask,
       runGit: createGit(application.agentPathEnv).runGit,
       safeProjectPathAsync,
       readProjectsAsync: projects.readProjectsAsync,

@@ -5,6 +5,7 @@ import { fakeClaude, fakeClaudeBin } from '../../../test/fakes/claude/fakeClaude
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import type { MainConfig } from '../account/configuration'
 import { createProcessCapture } from '../base/process/runProcessCapture'
+import { createAskClaude } from '../engines/claude/askClaude'
 import { defaultPackRoot, loadAppCatalog, loadAppExperience } from './appCatalog'
 import { createAppScreens } from './appScreens'
 import { createGeneratedBlocks } from './generation/generatedBlocks'
@@ -85,10 +86,13 @@ test('a cloud stream that is cut off gives no text; Claude Code is asked instead
         options?.onEvent?.({ type: 'text_delta', content: 'The first half of' })
         return { receipt: undefined }
       },
-      claude: { find: async () => fakeClaudeBin, env: async () => ({ ...process.env, ...claude.env }) },
-      runProcessCapture: createProcessCapture({
-        agentPathEnv: () => process.env,
-        defaultSpawnCwdAsync: async cwd => cwd!,
+      askClaude: createAskClaude({
+        find: async () => fakeClaudeBin,
+        env: async () => ({ ...process.env, ...claude.env }),
+        runProcessCapture: createProcessCapture({
+          agentPathEnv: () => process.env,
+          defaultSpawnCwdAsync: async cwd => cwd!,
+        }),
       }),
     }),
     account: { getConfigPayloadAsync, getDefaultAgentId: async () => '' },
@@ -96,7 +100,9 @@ test('a cloud stream that is cut off gives no text; Claude Code is asked instead
     logTelemetry() {},
   })
   expect(await blockLlm('--help me')).toEqual({ ok: true, text: 'You said: --help me' })
-  expect(claude.calls()[0]?.args.join('|')).toContain('|--tools||--setting-sources|user|--strict-mcp-config|')
+  expect(claude.calls()[0]?.args.join('|')).toMatch(
+    /\|--tools\|\|.*--setting-sources\|user\|--strict-mcp-config/,
+  )
   expect(await blockLlm('is signed out')).toEqual({
     ok: false,
     error: 'Claude Code could not answer. Check that it is signed in.',

@@ -12,6 +12,7 @@ import type { FileAccess } from '../security/fileAccess/fileAccess'
 import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import type { LogTelemetry } from '../telemetry/logTelemetry'
 import { createChatFolder } from './chatFolder'
+import { createAskClaude } from './claude/askClaude'
 import { createClaude } from './claude/claude'
 import { NO_GIT_STATUS } from './claude/foreignFolder'
 import { createCliReadiness } from './cliReadiness'
@@ -59,18 +60,20 @@ export function createEngines(needs: EnginesNeeds) {
   const claude = createClaude({ ...needs, ...tools })
   const codex = createCodex({ ...needs, ...tools })
   const readiness = createCliReadiness({ ...needs, ...tools, claude, codex })
-  const forOneRun: Record<'claude' | 'codex', EngineForOneRun> = {
-    claude: {
-      find: tools.search.findClaudeBinaryAsync,
-      env: async () => ({
-        ...(await claude.environment.claudeProcessEnv(await claude.accounts.activeProfile())),
-        ...NO_GIT_STATUS,
-      }),
-    },
-    codex: {
-      find: tools.search.findCodexBinaryAsync,
-      env: async () => codex.accounts.accountEnv(await codex.accounts.activeProfile()),
-    },
+  const claudeOnce: EngineForOneRun = {
+    find: tools.search.findClaudeBinaryAsync,
+    env: async () => ({
+      ...(await claude.environment.claudeProcessEnv(await claude.accounts.activeProfile())),
+      ...NO_GIT_STATUS,
+    }),
+  }
+  const codexOnce: EngineForOneRun = {
+    find: tools.search.findCodexBinaryAsync,
+    env: async () => codex.accounts.accountEnv(await codex.accounts.activeProfile()),
+  }
+  const forOneRun = {
+    claude: { ...claudeOnce, ask: createAskClaude({ ...needs, ...claudeOnce }) },
+    codex: codexOnce,
   }
   return { ...tools, ...readiness, claude, codex, forOneRun, lanes: [claude.lane, codex.lane] }
 }

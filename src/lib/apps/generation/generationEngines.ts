@@ -2,30 +2,21 @@
  * The two ways to have one prompt answered with a text. A prompt may carry words that others wrote, so neither gets a
  * tool, and the local one works outside every project.
  */
-import { tmpdir } from 'node:os'
 import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
-import { recordOf, textOf } from '../../base/json/fields'
-import { jsonOf } from '../../base/json/json'
-import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { createOneShotTurn, type OneShotTurnNeeds } from '../../cloudEngine/oneShotTurn'
-import { ONE_RECORD } from '../../engines/claude/claudeArguments'
-import { OWN_SETTINGS_ONLY } from '../../engines/claude/foreignFolder'
-import type { EngineForOneRun } from '../../engines/engines'
+import type { AskClaude } from '../../engines/claude/askClaude'
 
 const APP_GENERATION_NO_TOOL_ARGS = [
   ...['--tools', ''],
-  ...OWN_SETTINGS_ONLY,
   '--disable-slash-commands',
-  '--no-session-persistence',
   ...['--permission-mode', 'dontAsk'],
 ]
 
 export type GenerationTurn = { ok: true; text: string } | { ok: false; error: string; timedOut?: boolean }
 
 export interface GenerationEnginesNeeds extends OneShotTurnNeeds {
-  claude: EngineForOneRun
-  runProcessCapture: RunProcessCapture
+  askClaude: AskClaude
 }
 
 export type GenerationEngines = ReturnType<typeof createGenerationEngines>
@@ -51,28 +42,10 @@ export function createGenerationEngines(needs: GenerationEnginesNeeds) {
     prompt: string,
     { timeoutMs = 60_000, budgetUsd = '0.30', model = '' } = {},
   ): Promise<GenerationTurn> {
-    const args = [
-      // With a hyphen in front it would be read as an option.
-      ...['-p', prompt.startsWith('-') ? `\n${prompt}` : prompt],
-      ...(model ? ['--model', model] : []),
-      ...ONE_RECORD,
-      ...APP_GENERATION_NO_TOOL_ARGS,
-      ...['--max-budget-usd', budgetUsd],
-    ]
-    const [claude, env] = await Promise.all([needs.claude.find(), needs.claude.env()])
-    const run = await needs.runProcessCapture(claude, args, {
-      cwd: tmpdir(),
-      env,
-      timeoutMs,
-      maxOutput: 120_000,
-    })
-    if (run.timedOut) return { ...refuse('The agent took too long.'), timedOut: true }
-    if (run.error && !run.stdout) return refuse(run.error)
-    const envelope = jsonOf(run.stdout)
-    if (envelope === undefined) return { ok: true, text: run.stdout }
-    const { is_error, result } = recordOf(envelope)
-    if (is_error === true) return refuse('Claude Code could not answer. Check that it is signed in.')
-    return { ok: true, text: textOf(result) }
+    const options = APP_GENERATION_NO_TOOL_ARGS
+    const answer = await needs.askClaude({ prompt, model, options, budgetUsd, timeoutMs })
+    if (answer.timedOut) return { ...refuse('The agent took too long.'), timedOut: true }
+    return answer.error ? refuse(answer.error) : { ok: true, text: answer.text }
   }
 
   return { generateBlockTextViaNuvro2Fast, runAppGenerationTurn }

@@ -73,7 +73,7 @@ export function browserToolArguments(servers: McpServer[]): string[] {
 }
 
 /** A message that no argument can hold goes through the standard input. */
-function withMessage(message: string, options: string[]): { args: string[]; input?: string } {
+export function withMessage(message: string, options: string[]): { args: string[]; input?: string } {
   const fits = Buffer.byteLength(message) <= LONGEST_ARGUMENT && !message.includes('\0')
   if (!fits) return { args: ['-p', ...options], input: message }
   // Claude would take words that begin with a dash for an option.

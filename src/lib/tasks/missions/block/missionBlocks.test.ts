@@ -5,6 +5,7 @@ import { fakeClaude, fakeClaudeBin } from '../../../../../test/fakes/claude/fake
 import { type GitCheckout, gitProject } from '../../../../../test/support/gitProject'
 import { createGit } from '../../../base/process/git'
 import { createProcessCapture, type RunProcessCapture } from '../../../base/process/runProcessCapture'
+import { createAskClaude } from '../../../engines/claude/askClaude'
 import { createMissionBlocks } from './missionBlocks'
 import type { MissionBlockReceipt } from './receipt'
 
@@ -31,8 +32,11 @@ function withRepository(meanwhile: Meanwhile = () => {}) {
   const folders = [root, join(root, 'beds')]
   const blocks = createMissionBlocks({
     env: {},
-    claude: { find: async () => fakeClaudeBin, env: async () => ({ ...env, ...claude.env }) },
-    runProcessCapture,
+    askClaude: createAskClaude({
+      find: async () => fakeClaudeBin,
+      env: async () => ({ ...env, ...claude.env }),
+      runProcessCapture,
+    }),
     runGit: createGit(() => env).runGit,
     safeProjectPathAsync: async path => folders.find(folder => folder === path) ?? null,
     readProjectsAsync: async () =>

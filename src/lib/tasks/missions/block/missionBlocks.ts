@@ -32,9 +32,9 @@ export type MissionBlocks = ReturnType<typeof createMissionBlocks>
 export const blockRefusal = (error: string): MissionBlockResult => ({ ok: false, status: 'error', error })
 
 export function createMissionBlocks(needs: MissionBlocksNeeds) {
-  const { env, claude, runProcessCapture, runGit, safeProjectPathAsync, readProjectsAsync } = needs
+  const { env, askClaude, runGit, safeProjectPathAsync, readProjectsAsync } = needs
   const { now = Date.now } = needs
-  const planner = createPlanner({ env, claude, runProcessCapture })
+  const planner = createPlanner({ env, askClaude })
   /** The receipt of each project's run, as it stands. */
   const running = new Map<string, MissionBlockReceipt>()
   const isoNow = () => new Date(now()).toISOString()

@@ -1,15 +1,9 @@
 /** The worker of a mission block: Claude, once, in plan mode and with tools that only read. */
-import { finiteNumber, recordOf, trimmedTextOf } from '../../../base/json/fields'
-import { jsonOf } from '../../../base/json/json'
-import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
-import { ONE_RECORD } from '../../../engines/claude/claudeArguments'
+import type { AskClaude } from '../../../engines/claude/askClaude'
 import { currentClaudeModelId } from '../../../engines/claude/claudeModels'
-import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
-import type { EngineForOneRun } from '../../../engines/engines'
 import { joinParts } from '../../../teamHub/model/shared/text'
 import { MISSION_BLOCK_MAX_BUDGET_USD, TIME_IS_UP } from './receipt'
 
-const LONGEST_OUTPUT = 120_000
 const KILL_AFTER_MS = 1000
 
 const FAKE_PLAN = [
@@ -21,8 +15,7 @@ const FAKE_PLAN = [
 
 export interface PlannerNeeds {
   env: NodeJS.ProcessEnv
-  claude: EngineForOneRun
-  runProcessCapture: RunProcessCapture
+  askClaude: AskClaude
 }
 
 export interface Assignment {
@@ -47,43 +40,26 @@ export interface Planned {
 
 export type Planner = (assignment: Assignment) => Promise<Planned>
 
-export function createPlanner({ env, claude, runProcessCapture }: PlannerNeeds): Planner {
+export function createPlanner({ env, askClaude }: PlannerNeeds): Planner {
   return async assignment => {
     if (env.TARQUEN_FAKE_MISSION_BLOCK === '1') {
       const ended = { failure: '', timedOut: false, status: 0, stderr: '' }
       return { model: 'fake-mission-agent', plan: FAKE_PLAN, costUsd: 0, ...ended }
     }
     const model = currentClaudeModelId(env.TARQUEN_MISSION_BLOCK_MODEL || 'claude-sonnet-5-5')
-    const [command, claudeEnv] = await Promise.all([claude.find(), claude.env()])
     const timeoutMs = assignment.remainingMs() - KILL_AFTER_MS
     if (timeoutMs <= 0) throw new Error(TIME_IS_UP)
-
-    const args = [
-      ...['-p', missionBlockAgentPrompt(assignment), '--model', model, ...ONE_RECORD],
-      ...['--permission-mode', 'plan', '--tools', 'Read,Glob,Grep'],
-      ...[
-        '--max-budget-usd',
-        String(MISSION_BLOCK_MAX_BUDGET_USD),
-        '--no-session-persistence',
-        '--safe-mode',
-      ],
-      // The safe mode still runs the program that a project's settings name for keys.
-      ...OWN_SETTINGS_ONLY,
-    ]
-    const { ok, error, stdout, stderr, status, timedOut } = await runProcessCapture(command, args, {
+    const { ok, text, error, stderr, ...answer } = await askClaude({
+      prompt: missionBlockAgentPrompt(assignment),
+      model,
+      options: ['--safe-mode', '--permission-mode', 'plan', '--tools', 'Read,Glob,Grep'],
+      budgetUsd: String(MISSION_BLOCK_MAX_BUDGET_USD),
       cwd: assignment.snapshot,
-      env: claudeEnv,
       timeoutMs,
       forceKillAfterMs: KILL_AFTER_MS,
-      // One more shows that the beginning is lost, and with it the cost.
-      maxOutput: LONGEST_OUTPUT + 1,
     })
-    const failure = ok
-      ? stdout.length > LONGEST_OUTPUT
-        ? 'The mission agent answered more than can be read.'
-        : ''
-      : error || stderr.trim() || 'The mission agent failed.'
-    return { model, ...parseMissionBlockAgentResult(stdout), failure, timedOut, status, stderr }
+    const failure = ok ? '' : error || stderr.trim() || 'The mission agent failed.'
+    return { ...answer, model, plan: text.trim(), failure, stderr }
   }
 }
 
@@ -111,10 +87,3 @@ export const missionBlockAgentPrompt = ({
     ],
     '\n',
   )
-
-/** What is no JSON is the plan itself. */
-function parseMissionBlockAgentResult(stdout: string): Pick<Planned, 'plan' | 'costUsd'> {
-  const parsed = jsonOf(stdout)
-  const answer = parsed === undefined ? { result: stdout } : recordOf(parsed)
-  return { plan: trimmedTextOf(answer.result), costUsd: finiteNumber(answer.total_cost_usd) }
-}
