@@ -38,9 +38,9 @@ const PROOF_MISSING =
 
 /** A question at the end waits for an answer. Below proof it is only an offer to do more. */
 const ASKS = /\?[\s*_)"”]*$/
-/** An offer at the end of finished work, such as "Anything else?", is no question. */
+/** An offer at the end of finished work, such as "Anything else?", is no question; "Want me to send it?" is one. */
 const OFFERS =
-  /\b(?:done|finished|completed?|ready)\b.*\b(?:anything (?:else|more)|(?:want|like) me to|shall i also|should i also)\b[^.!?\n]*\?[\s*_)"”]*$/is
+  /\b(?:done|finished|completed?|ready)\b.*\b(?:anything (?:else|more)|also)\b[^.!?\n]*\?[\s*_)"”]*$/is
 
 const DECIDES = '[\\W_]*(next|wait|ask|stop)\\b'
 /** Also as a heading with the word below it. Whoever repeats all four has decided nothing. */

@@ -18,6 +18,7 @@ test.each([
   [{ body: 'Which price do you want?' }, 'ask', ''],
   [{ body: 'Done. The logo is in assets/logo.svg. Anything else?' }, 'wait', 'watch for proof'],
   [{ body: 'I finished the page.\n\nWant me to also translate it?' }, 'wait', 'watch for proof'],
+  [{ body: 'The letter is ready. Do you want me to send it to all customers?' }, 'ask', ''],
   [{ status: 'running' }, 'wait', 'watch for proof'],
   [{ proof: 'green' }, 'next', ''],
 ])('%j is judged %s', (run, decision, sidecar) => {
