@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { batchProject } from '../../../../../test/support/companyShape'
 import type { ReviewInboxItem } from '../../../../types'
 import { buildCommanderCompanyShapeSnapshot } from './companyShapeSnapshot'
-import { buildTeamCommandSnapshot } from './inlinePrompt'
+import { buildTeamCommandSnapshot, isOrderAfterAll } from './inlinePrompt'
 import { buildCommanderReviewInboxSnapshot } from './reviewInboxSnapshot'
 import { type CommanderMessage, compressTeamCommanderMessages } from './transcript'
 
@@ -49,4 +49,23 @@ test('the Commander hears of the batch only in a project that has one', async ()
   expect(await snapshot()).not.toContain('Company shape')
   lanePacket('lane-b-transport')
   expect(await snapshot()).toContain('top blocker: human decision ready for lane-b-transport')
+})
+
+test.each([
+  [
+    true,
+    [
+      'work.',
+      '**WORK**',
+      'WORK\n\nDecision: ask',
+      'WORK. That is about something else.',
+      'A new one.\n\n`WORK`',
+    ],
+  ],
+  [
+    false,
+    ['', 'I can’t do that.', 'WORK on it has begun.', '**WORK:** 3 files', 'WORK\n\n[stopped by user]'],
+  ],
+])('whether an engine calls a line an order: %s for %j', (isOrder, answers) => {
+  expect(answers.map(isOrderAfterAll)).toEqual(answers.map(() => isOrder))
 })

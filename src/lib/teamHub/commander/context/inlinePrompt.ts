@@ -1,5 +1,6 @@
 /** What an engine reads when the Commander answers in its own chat. */
 import type { CompanyShapeStatus, ReviewInboxSource, TaskProjectionTask } from '../../../../types'
+import { STOPPED_BY_USER } from '../../../chat/sharedTexts'
 import { hasBatch } from '../../../companyShape/batchOverview'
 import { taskDisplayRef, taskDisplayTitle } from '../../../tasks/taskDisplay'
 import { joinParts } from '../../model/shared/text'
@@ -44,7 +45,13 @@ export function buildTeamCommandSnapshot({ tasks, supervisor, inbox, companyShap
 
 /** The whole answer to a line that orders work after all, as in "now the footer" or "bitte übersetze die Startseite". */
 const ORDER = 'WORK'
-export const isOrderAfterAll = (answer: string): boolean => answer.replace(/\W/g, '') === ORDER
+const ALONE = /^[\W_]*work[\W_]*$/i
+/** Some engines add why, or a decision. "WORK: 3 files" and "WORK on it has begun" are reports. */
+const WITH_REASON = /^[\W_]*WORK\b(?![*_]*:| \w)|\n[\W_]*WORK[\W_]*$/
+
+/** In doubt it is an answer, which the person reads. An order starts an engine, and nobody reads what was said. */
+export const isOrderAfterAll = (answer: string): boolean =>
+  ALONE.test(answer) || (WITH_REASON.test(answer) && !answer.includes(STOPPED_BY_USER))
 
 /** For a worker that has asked. What is typed then may be about something else. */
 export const buildAnswerPrompt = (text: string): string =>
