@@ -31,7 +31,7 @@ export function assembleTeamHub({ application, launch, projects, security, windo
 
   const files = createLoopFiles(launch.files)
   const loopState = createLoopState({ home, queueFileOperation: launch.files.queueFileOperation })
-  const pauseSwitch = createPauseSwitch(files)
+  const pauseSwitch = createPauseSwitch({ files, agentPathEnv })
   const { mayStartTeam } = security.folderTrust
   const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, mayStartTeam }
   const [boundedRuns, durationRuns] = [createBoundedRuns(needs), createDurationRuns(needs)]

@@ -6,6 +6,7 @@ import { createScriptLauncher } from '../../src/lib/base/process/scriptLauncher'
 import { createBoundedRuns } from '../../src/lib/teamHub/loop/control/boundedRuns'
 import { createDurationRuns } from '../../src/lib/teamHub/loop/control/durationRuns'
 import { createLoopFiles } from '../../src/lib/teamHub/loop/control/loopFiles'
+import { createPauseSwitch } from '../../src/lib/teamHub/loop/control/pauseSwitch'
 import { createLoopState } from '../../src/lib/teamHub/loopState'
 import { teamLoopAtWork } from './teamLoopAtWork'
 
@@ -40,5 +41,6 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
     launch,
     durationRuns: launch(),
     boundedRuns: createBoundedRuns(needs),
+    pauseSwitch: createPauseSwitch(needs),
   }
 }

@@ -7,7 +7,6 @@ import { fakeBridge } from '../../../test/support/fakeIpc'
 import { loopControlAtWork } from '../../../test/support/loopControlAtWork'
 import { createActionTickets } from '../../lib/security/actionTickets'
 import { createConfirmations } from '../../lib/security/confirmations'
-import { createPauseSwitch } from '../../lib/teamHub/loop/control/pauseSwitch'
 import type { AutonomyPolicyScope } from '../../types'
 import { commanderSupervisorFeature } from './commanderSupervisor'
 import { createProjectRequest } from './projectRequest'
@@ -16,7 +15,7 @@ import { teamLoopFeature } from './teamLoop'
 
 function atWork() {
   const loop = loopControlAtWork({ env: fakeMac().env })
-  const { projectPath, home, files, boundedRuns, durationRuns } = loop
+  const { projectPath, home, files, boundedRuns, durationRuns, pauseSwitch } = loop
   const { bridge, tarquen } = fakeBridge()
   const tickets = createActionTickets()
   const [isTrustedSender, logTelemetry] = [vi.fn(() => true), vi.fn()]
@@ -28,7 +27,7 @@ function atWork() {
   teamLoopFeature({
     bridge,
     inProject,
-    pauseSwitch: createPauseSwitch(files),
+    pauseSwitch,
     boundedRuns,
     durationRuns,
     trustForTeam: loop.mayStartTeam,

@@ -76,12 +76,12 @@ test('of two starts at once one runs, and its stop and its end are both recorded
   expect(await flag()).toMatchObject({ on: false, reason: 'stopped-by-user' })
 })
 
-test('a stop lets the loop wake no further member', async () => {
-  const { stop, giveState, durationRuns, projectPath } = atWork()
+test.each(['stop', 'pause'] as const)('a %s lets the loop wake no further member', async how => {
+  const { stop, giveState, durationRuns, pauseSwitch, projectPath } = atWork()
   const { pid } = startBound(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], {})
   giveState('team-hub-member-operate.lock.json', { pid, processIdentity: await processIdentity(pid) })
   expect(await durationRuns.hasWokenMembers(projectPath)).toBe(true)
-  await stop()
+  await (how === 'stop' ? stop() : pauseSwitch.change(projectPath, { action: how }))
   await eventually(() => isPidAlive(pid)).toBe(false)
 })
 

@@ -4,12 +4,11 @@ import { expect, test } from 'vitest'
 import { fakeMac } from '../../../../../test/fakes/mac/fakeMac'
 import { loopControlAtWork } from '../../../../../test/support/loopControlAtWork'
 import { voiceActionsAtWork } from '../../../../../test/support/voiceActionsAtWork'
-import { createPauseSwitch } from '../../../teamHub/loop/control/pauseSwitch'
 
 function atWork(isSelfTest: boolean) {
   const loop = loopControlAtWork({ isSelfTest, env: fakeMac().env })
   const { projectPath } = loop
-  const voice = voiceActionsAtWork({ loop: { ...loop, pauseSwitch: createPauseSwitch(loop.files) } })
+  const voice = voiceActionsAtWork({ loop })
   return {
     ...loop,
     ...voice,
