@@ -2,6 +2,7 @@
  * "gm" and "wake up ada" do the same wherever they are typed: in a chat, on the hub or to the Commander. "Pause everybody"
  * and "put ada to sleep" are for the latter two.
  */
+import { messageOf } from '../../../lib/base/errors'
 import { parseNameAfterPrefix } from '../../../lib/teamHub/commander/greetings'
 import { commandForm } from '../../../lib/teamHub/commander/text'
 import {
@@ -17,7 +18,7 @@ import type { Workbench } from '../../frame'
 import { desktopSurfaceVisibility } from '../../frame/mainView'
 import { memberActorId } from '../state/actorId'
 import { memberRunsOf } from '../state/memberRuns'
-import { teamPanelOf } from '../state/teamPanel'
+import { activeRosterFailed, teamPanelOf } from '../state/teamPanel'
 
 const WAKE = /^(?:gm|wake up)\b/i
 const MAY_STOP = /^\s*(?:please )?(?:stop|pause|put)\b/i
@@ -71,14 +72,18 @@ export async function putToSleep(
   if (!called) return undefined
 
   const { isEverybody, members } = called
+  const failures: string[] = []
   const { awake, operating, starting } = memberRunsOf(workbench).state.getState()
   if (isEverybody) {
+    if (activeRosterFailed(panel.state.getState(), projectId))
+      failures.push('Could not read who is in the team.')
+    // First of all, or the loop would wake the next one.
+    await panel.controlLoopCadence('pause', projectId).catch(error => failures.push(messageOf(error)))
     const { threadsByProject, runningThreads } = chats.state.getState()
     for (const { id } of threadsByProject[projectId] ?? [])
       if (id.startsWith('task_') && runningThreads.has(id)) chats.stopThread(id)
   }
   const { memberActionsOf } = await import('../state/memberActions')
-  const failures: string[] = []
   for (const { slug, name, alwaysOn, loopStatus } of members) {
     const actorId = memberActorId(projectId, slug)
     const isAtWork = [awake, operating, starting].some(ids => ids.has(actorId))
@@ -86,7 +91,6 @@ export async function putToSleep(
     const { ok, error } = await memberActionsOf(workbench).stopWork(actorId)
     if (!ok) failures.push(error || `Could not stop ${name}.`)
   }
-  if (isEverybody) await panel.controlLoopCadence('pause')
   if (failures.length > 0) return failures.join(' ')
   if (isEverybody) return 'Everybody is asleep, and the loop is paused. "Resume the loop" lets it go on.'
   const names = new Intl.ListFormat('en-US').format(members.map(({ name }) => name))

@@ -178,8 +178,11 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
   const refreshLoopControl = () => refresh('loopControl', bridge.getTeamHubLoopControl)
 
   /** Rejects when the switch wasn't changed. */
-  async function controlLoopCadence(action: 'pause' | 'resume'): Promise<void> {
-    const projectPath = activePath()
+  async function controlLoopCadence(
+    action: 'pause' | 'resume',
+    projectId = activeProjectId(),
+  ): Promise<void> {
+    const projectPath = projects.find(projectId)?.path
     if (!projectPath || !bridge.setTeamHubLoopControl)
       throw new Error('Loop control is unavailable for this project.')
     state.setState({ loopControlBusy: true })
