@@ -34,6 +34,7 @@ test.each([
         }),
         task('blocked', 'C'),
         task('failed', 'D'),
+        task('failed', 'Stopped', 1, { events: [{ event_type: 'completed', actor: 'human' }] }),
       ],
     },
     ['accept 2 reviews', 'Review: login copy', 'unblock 1 failed task'],

@@ -4,6 +4,7 @@ import { DAY_MS, HOUR_MS } from '../../base/durations'
 import { type Fields, hasText, listOf, recordOf, textOf, timestampOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { localDayKey } from '../../base/text/localDay'
+import { isStoppedByPerson } from '../../tasks/stoppedByPerson'
 import { cleanTitle, dedupeByTitle } from './titles'
 
 /** As others wrote it: anything may be missing or of another type. */
@@ -53,6 +54,7 @@ export function projectFacts({ nowMd, memberLoops, now: moment = Date.now(), ...
 const normalizeTasks = (tasks: unknown) =>
   listOf(tasks)
     .filter(isRecord)
+    .filter(task => !isStoppedByPerson(task))
     .map(task => {
       const metadata = recordOf(task.metadata)
       return {

@@ -60,8 +60,8 @@ test.each<[string, Hub, string, string]>([
 })
 
 test('what the person has stopped asks for nothing, and the loop does not begin its goal anew', () => {
-  const messages = [{ version: 1, actor: 'human', content: 'Stopped from Team.', created_at: 1 }]
-  const stopped = aTask({ status: 'failed', objective: 'Grow', messages })
+  const ended = { event_id: 'e1', task_id: 't1', version: 1, event_type: 'completed', created_at: 1 }
+  const stopped = aTask({ status: 'failed', objective: 'Grow', events: [{ ...ended, actor: 'human' }] })
   expect(hubOf({ goals: { items: ['Grow'] }, tasks: [stopped] })).toMatchObject({
     runs: [],
     loopExecutions: [],

@@ -1,5 +1,4 @@
 /** What a person does with a task on the board. */
-import { CLEARED_NOTE } from '../../../lib/tasks/stoppedByPerson'
 import { taskProofState } from '../../../lib/tasks/taskProof'
 import type { TaskBoardLane, TaskProjectionTask, TaskReviewChatContract } from '../../../types'
 import type { BoardNeeds, TaskBoard } from './board'
@@ -263,7 +262,9 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
         failure: 'clear failed',
         isQuiet: true,
         async work(address, ref) {
-          const { projection } = await granted(bridge.stopTask?.({ ...address, note: CLEARED_NOTE, actor }))
+          const { projection } = await granted(
+            bridge.stopTask?.({ ...address, note: 'Cleared from Plan.', actor }),
+          )
           takeProjection(item.project.id, projection)
           // That projection still has those whose turn hasn't come.
           dispatch({ type: 'tasksCleared', removedByProject })

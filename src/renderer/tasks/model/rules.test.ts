@@ -18,8 +18,10 @@ const task = (fields: Partial<TaskProjectionTask> = {}): TaskProjectionTask => (
   events: [],
   ...fields,
 })
-const note = (content: string, actor = 'ada') => ({ version: 1, actor, content, created_at: 1 })
-const cleared = [note('Cleared from Plan.', 'human'), note('I was in the middle of it.')]
+const note = (content: string) => ({ version: 1, actor: 'ada', content, created_at: 1 })
+const event = (event_type: string, actor: string) =>
+  ({ event_id: '', task_id: 'a1', version: 1, created_at: 1, event_type, actor }) as const
+const stopped = [event('completed', 'human'), event('message', 'ada')]
 
 // biome-ignore format: a table
 test.each<[Partial<TaskProjectionTask>, string, string[], string]>([
@@ -31,8 +33,8 @@ test.each<[Partial<TaskProjectionTask>, string, string[], string]>([
   [{ status: 'claimed', claimed_by: 'ada' }, 'doing', [], 'Get proof from ada'],
   [{ status: 'done', review: { reward: 0 } }, 'validate', ['approve'], 'Approve proof'],
   [{ status: 'failed' }, 'validate', ['decision'], 'Decide unblock path'],
-  [{ status: 'failed', title: 'Beans?', messages: cleared }, 'done', [], 'Stopped.'],
-  [{ status: 'failed', messages: cleared, claimed_at: 2 }, 'validate', ['decision'], 'Decide unblock path'],
+  [{ status: 'failed', title: 'Beans?', events: stopped }, 'done', [], 'Stopped.'],
+  [{ status: 'failed', events: [...stopped, event('completed', 'ada')] }, 'validate', ['decision'], 'Decide unblock path'],
   [{ status: 'failed', review: { reward: 1, next_task: 'Water them' } }, 'done', [], 'Next task: Water them'],
 ])('%j stands in %s', (fields, lane, needs, move) => {
   expect([laneForTask(task(fields)), humanNeedsForTask(task(fields))]).toEqual([lane, needs])

@@ -3,7 +3,6 @@ import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../lib/base/errors'
 import { without } from '../../../lib/base/records'
 import { pluralize } from '../../../lib/base/text/pluralize'
-import { STOPPED_NOTE } from '../../../lib/tasks/stoppedByPerson'
 import { taskThreadId } from '../../../lib/tasks/taskDisplay'
 import { passOutcome, withWayOut } from '../../../lib/teamHub/loop/passOutcome'
 import type { TeamHubRun } from '../../../lib/teamHub/model'
@@ -58,7 +57,8 @@ export const runActionsOf = perWindow(workbench => {
       const runId = activeMissions.getState()[id]
       if (taskId) chats.stopThread(taskThreadId(projectId, taskId))
       const stop = async (projectPath: string): Promise<Result> => {
-        if (taskId) return bridge.stopTask({ projectPath, taskId, note: STOPPED_NOTE, actor: 'human' })
+        if (taskId)
+          return bridge.stopTask({ projectPath, taskId, note: 'Stopped from Team.', actor: 'human' })
         return runId
           ? bridge.stopMission(runId)
           : { ok: false, error: 'This run was not started in this window.' }
