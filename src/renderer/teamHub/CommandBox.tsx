@@ -51,14 +51,15 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
 
   async function send(event: FormEvent): Promise<void> {
     event.preventDefault()
+    // The box is free for the next words at once, and gets back those that couldn't be saved.
+    panel.setCommandText('')
     if (isForCommander) {
-      panel.setCommandText('')
       panel.setShowsCommander(true)
       return commander.send(text, hub.project, selection)
     }
     const judgedTaskId = judged && (judgedTask?.id ?? '')
     const isSaved = await taskCaptureOf(workbench).captureTeamHubCommand(text, judgedTaskId)
-    if (isSaved && panel.state.getState().commandText === text) panel.setCommandText('')
+    if (!isSaved) panel.setCommandText(`${text} ${panel.state.getState().commandText}`.trim())
   }
 
   return (

@@ -78,8 +78,8 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
           </MenuChoices>
         </Menu>
       )}
-      <Button disabled={isBusy || !text.trim() || !project} onClick={add}>
-        {isBusy ? 'Saving' : 'Add'}
+      <Button disabled={!text.trim() || !project} onClick={add}>
+        {isBusy && !text ? 'Saving' : 'Add'}
       </Button>
     </div>
   )
