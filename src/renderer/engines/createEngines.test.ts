@@ -40,10 +40,13 @@ test('engines that nobody has asked are asked when someone wants to know, and on
     ({ claude: entry(status), codex: entry(status), muse: entry('missing') }) as unknown as CliReadiness
   const refreshLocalCli = vi.fn(async () => ({ ok: true, cli: readiness('ok') }))
   const getConfig = async () => ({ cli: readiness('unknown') }) as Awaited<ReturnType<Bridge['getConfig']>>
-  const { state, checkReadiness } = await openWindow({ refreshLocalCli, getConfig })
+  const { state, checkReadiness, refreshReadiness } = await openWindow({ refreshLocalCli, getConfig })
   expect(refreshLocalCli).not.toHaveBeenCalled()
   await Promise.all([checkReadiness(), checkReadiness()])
   await checkReadiness()
   expect(refreshLocalCli).toHaveBeenCalledTimes(1)
   expect(state.getState()).toMatchObject({ isChecking: false, readiness: readiness('ok') })
+  // Between the two, somebody may have signed in.
+  await Promise.all([refreshReadiness(), refreshReadiness()])
+  expect(refreshLocalCli).toHaveBeenCalledTimes(3)
 })

@@ -120,9 +120,11 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
       void readCloudReadiness()
       if (isUnchecked(engineOptions(state.getState().readiness))) await askPrograms()
     },
-    refreshReadiness() {
+    async refreshReadiness() {
       // The new catalog is announced to every window; without one the known models stay.
       bridge?.refreshModelCatalog?.().catch(() => {})
+      // A check under way may have missed what has just changed.
+      if (state.getState().isChecking) await askPrograms()
       return askPrograms()
     },
     close() {
