@@ -57,7 +57,10 @@ export async function followGmRoute(
   return ok ? `${member.name} is waking.` : error || `Could not wake ${member.name}.`
 }
 
-/** As "Sleep" does on the hub. Everybody's work includes the Commander's own, and what the loop would begin next. */
+/**
+ * As "Sleep" does on the hub, and also what they do for the Commander. Everybody's work includes its own, and what the
+ * loop would begin next.
+ */
 export async function putToSleep(
   workbench: Workbench,
   projectId: string,
@@ -73,17 +76,19 @@ export async function putToSleep(
 
   const { isEverybody, members } = called
   const failures: string[] = []
-  const { awake, operating, starting } = memberRunsOf(workbench).state.getState()
   if (isEverybody) {
     if (activeRosterFailed(panel.state.getState(), projectId))
       failures.push('Could not read who is in the team.')
     // First of all, or the loop would wake the next one.
     await panel.controlLoopCadence('pause', projectId).catch(error => failures.push(messageOf(error)))
-    const { threadsByProject, runningThreads } = chats.state.getState()
-    for (const { id } of threadsByProject[projectId] ?? [])
-      if (id.startsWith('task_') && runningThreads.has(id)) chats.stopThread(id)
+  }
+  const { threadsByProject, runningThreads, contextByThread } = chats.state.getState()
+  for (const { id } of threadsByProject[projectId] ?? []) {
+    const isTheirs = isEverybody || members.some(({ slug }) => slug === contextByThread[id]?.teamMember)
+    if (isTheirs && id.startsWith('task_') && runningThreads.has(id)) chats.stopThread(id)
   }
   const { memberActionsOf } = await import('../state/memberActions')
+  const { awake, operating, starting } = memberRunsOf(workbench).state.getState()
   for (const { slug, name, alwaysOn, loopStatus } of members) {
     const actorId = memberActorId(projectId, slug)
     const isAtWork = [awake, operating, starting].some(ids => ids.has(actorId))
