@@ -120,8 +120,10 @@ test('a creation in doubt is repeated under its id, and one that was refused is 
   expect((await create('Menu')).status).toBe('pending_creation')
   expect((await create('Another')).code).toBe('creation_pending')
   expect((await tasks.run(first)).status).toBe('pending_creation')
-  backend.next(`POST ${BASE}/tasks`, refuse(401, 'Signed out'))
-  expect((await create('Menu')).status).toBe('pending_creation')
+  for (const status of [401, 404]) {
+    backend.next(`POST ${BASE}/tasks`, refuse(status, 'Turned away'))
+    expect((await create('Menu')).status).toBe('pending_creation')
+  }
   expect(await create()).toMatchObject({ status: 'ready', tasks: [{ title: 'Menu', state: 'open' }] })
   expect(offers).toHaveLength(3)
 

@@ -104,22 +104,26 @@ test.each([
   expect(receipt.postProductionExecutionResultCommand).toMatch(blocker ? /^suppressed/ : /^npm run/)
 })
 
-test('a captured approval stays through a refresh, but not for other commits', async () => {
+test('a captured approval stays through a refresh, but not for another master or other commits', async () => {
   const { plan, run, notes, receipt, lanePacket, now, ago } = askableLane({
     lanePrs: [{ number: 67, headSha: 'a1' }],
     generatedAt: new Date(Date.now() - 60_000).toISOString(),
   })
   notes({ version: 4, content: NOTE, created_at: now - 30_000 })
-  const { receiptPath: laneExecutionPlanReceipt, ...captured } = (await plan(LATEST)).receipt
+  const captured = (await plan(LATEST)).receipt
   expect(captured).toMatchObject({
     approvalCaptured: true,
     approvedCommits: [{ number: 67, headSha: 'a1' }],
   })
-  receipt('lane-ask-bundle', { ...captured, laneExecutionPlanReceipt })
-  expect((await run(laneExecutionPlanStep)).receipt).toMatchObject({
-    approvalCaptured: true,
-    approvalRef: 'task:TRQ-309:v4',
-  })
+  const link = ({ receiptPath: laneExecutionPlanReceipt, ...plan }: Fields) =>
+    receipt('lane-ask-bundle', { ...plan, laneExecutionPlanReceipt })
+  link(captured)
+  const refreshed = (await run(laneExecutionPlanStep)).receipt
+  expect(refreshed).toMatchObject({ approvalCaptured: true, approvalRef: 'task:TRQ-309:v4' })
+  link(refreshed)
+  const laneIntegration = { currentWithLatestPreflight: true, targetBackendMasterSha: 'm2' }
+  lanePacket(LANE, 0, { ...PACKET, freshness: { laneIntegration }, generatedAt: ago(0) })
+  expect((await run(laneExecutionPlanStep)).receipt.status).toBe('needs-human-approval')
   lanePacket(LANE, 0, { ...PACKET, lanePrs: [{ number: 67, headSha: 'b2' }], generatedAt: ago(0) })
   expect((await plan(LATEST)).receipt).toMatchObject({
     approvalCaptured: false,
