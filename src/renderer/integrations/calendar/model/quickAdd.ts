@@ -50,16 +50,9 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
   const isTonight = /\btonight\b/i.test(text)
   // Beside it, other numbers aren't the date: "Sprint 1/2 review tomorrow".
   let daysAhead = take(DAY_WORD, ([, today]) => (today ? 0 : 1))
-  const dated = daysAhead === undefined ? takeDate(take, now) : undefined
-  daysAhead ??= dated
-  for (const [weekday, name] of WEEKDAYS.entries()) {
-    // Beside a date it only says the same once more.
-    if (daysAhead !== undefined && dated === undefined) break
-    const ahead = take(
-      new RegExp(`\\b(?:next\\s+)?${name}\\b`, 'i'),
-      () => (weekday - now.getDay() + 7) % 7 || 7,
-    )
-    daysAhead ??= ahead
+  if (daysAhead === undefined) {
+    const weekday = takeWeekday(take, now)
+    daysAhead = takeDate(take, now, weekday) ?? weekday
   }
   const minutes = take(DURATION, durationOf) ?? 60
   const minute =
@@ -80,8 +73,17 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
   }
 }
 
+/** In how many days the next such weekday is. */
+function takeWeekday(take: Take, now: Date): number | undefined {
+  for (const [weekday, name] of WEEKDAYS.entries()) {
+    const phrase = new RegExp(`\\b(?:next\\s+)?${name}\\b`, 'i')
+    const ahead = take(phrase, () => (weekday - now.getDay() + 7) % 7 || 7)
+    if (ahead !== undefined) return ahead
+  }
+}
+
 /** In how many days a written date is. Without a year it is the next one that comes. */
-function takeDate(take: Take, now: Date): number | undefined {
+function takeDate(take: Take, now: Date, weekday?: number): number | undefined {
   const daysUntil = (day: number, month: number, writtenYear?: string): number | undefined => {
     const dateIn = (year: number) => new Date(year, month - 1, day)
     const ahead = (year: number) => calendarDaysBetween(+now, +dateIn(year))
@@ -98,11 +100,12 @@ function takeDate(take: Take, now: Date): number | undefined {
     take(DAY_AND_MONTH, ([, day, month, year]) => daysUntil(Number(day), monthOf(month!), year)) ??
     take(MONTH_AND_DAY, ([, month, day, year]) => daysUntil(Number(day), monthOf(month!), year)) ??
     take(DOTTED_DATE, ([, day, month, year]) => daysUntil(Number(day), Number(month), year)) ??
-    take(SLASHED_DATE, ([, first, second, year]) =>
-      isMonthFirst()
-        ? daysUntil(Number(second), Number(first), year)
-        : daysUntil(Number(first), Number(second), year),
-    )
+    take(SLASHED_DATE, ([, first, second, year]) => {
+      const [day, month] = isMonthFirst() ? [second, first] : [first, second]
+      const ahead = daysUntil(Number(day), Number(month), year)
+      // On another weekday than the text names it is no date: "Sprint 1/2 review friday".
+      return weekday === undefined || ((ahead ?? 0) - weekday) % 7 === 0 ? ahead : undefined
+    })
   )
 }
 
