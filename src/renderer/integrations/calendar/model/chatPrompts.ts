@@ -54,6 +54,8 @@ export const bookingPrompt = (form: EventForm, calendarName = 'connected calenda
   ),
 ]
 
+const ONLY_THIS_ONE = 'If it repeats, I mean only this one, not the rest of the series.'
+
 /** For a change that the person has confirmed, and the backend can't make. */
 export const changePrompt = (
   event: CalendarEvent,
@@ -63,9 +65,7 @@ export const changePrompt = (
     event,
     lines(
       `Please ${change.action} my event on ${when(event)} and confirm the result.`,
-      change.scope === 'series'
-        ? 'I mean the whole series.'
-        : 'If it repeats, I mean only this one, not the rest of the series.',
+      change.scope === 'series' ? 'I mean the whole series.' : ONLY_THIS_ONE,
       `Business: ${change.businessId || 'personal'}`,
       `Timezone: ${systemTimeZone()}`,
       change.start && `Requested start: ${change.start}`,
@@ -79,7 +79,7 @@ export const changePrompt = (
 export const proposalPrompt = (event: CalendarEvent): CalendarPrompt =>
   prompt(
     event,
-    `Reschedule my event (currently ${when(event)}) on my connected calendar. Look at my availability, propose a better slot, and move it — then confirm the new time. If the best slot isn't obvious, ask me first.`,
+    `Reschedule my event (currently ${when(event)}) on my connected calendar. Look at my availability, propose a better slot, and move it — then confirm the new time. If the best slot isn't obvious, ask me first. ${ONLY_THIS_ONE}`,
     { start: event.start, end: event.end, allDay: event.allDay, calendar: event.source },
   )
 
