@@ -39,7 +39,10 @@ export function assembleFeed(areas: Areas): FeedArea {
   })
   feedFeature({ bridge: security.bridge, isTrustedSender: security.isTrustedSender, feed })
 
-  windows.accompany({ closed: feed.windowClosed })
+  windows.accompany({
+    opened: window => window.on('focus', () => feed.windowFocused(window.webContents.id)),
+    closed: feed.windowClosed,
+  })
   feed.startHeartbeat(powerMonitor)
   application.runningWork.listWith(feed.workIn)
   application.runningWork.enter('feedHeartbeat', { end: feed.stopHeartbeat })

@@ -135,6 +135,12 @@ export function createFeedService(needs: FeedServiceNeeds) {
       return [{ what: 'Element’s questions to the team', end }]
     },
 
+    /** The person is back, perhaps at a feed that has stayed open. */
+    windowFocused(windowId: number): void {
+      const source = watches.openIn(windowId)
+      if (source) heartbeat.noteLook(source)
+    },
+
     /** Its ping round goes on: those cards are for the feed, whoever reads it. */
     windowClosed(windowId: number): void {
       watches.unwatch(windowId)

@@ -19,7 +19,7 @@ export interface FolderWatchNeeds {
 
 export function createFolderWatch({ resolveRoot, folderSoon, logTelemetry }: FolderWatchNeeds) {
   /** The newest request of each window; it has a `stop` once it watches. */
-  const requests = new Map<number, { stop?: () => void }>()
+  const requests = new Map<number, { source: KeyedSource; stop?: () => void }>()
 
   function unwatch(windowId: number) {
     requests.get(windowId)?.stop?.()
@@ -30,9 +30,12 @@ export function createFolderWatch({ resolveRoot, folderSoon, logTelemetry }: Fol
   return {
     unwatch,
 
+    /** The feed that is open in a window. */
+    openIn: (windowId: number): KeyedSource | undefined => requests.get(windowId)?.source,
+
     async watch(windowId: number, source: KeyedSource, onChanged: () => void) {
       unwatch(windowId)
-      const request: { stop?: () => void } = {}
+      const request: { source: KeyedSource; stop?: () => void } = { source }
       requests.set(windowId, request)
       logTelemetry('feed_opened', { local: source.kind === 'local' })
       const folder = source.kind === 'local' && (await stateFolderOf(source.projectPath))

@@ -24,6 +24,20 @@ test('three rounds that nobody looks at are the last, until somebody does', asyn
   expect(ping).toHaveBeenCalledTimes(6)
 })
 
+test('a feed that stayed open is looked at again once its window has the focus', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { tarquen, source, feed, page } = await feedAtWork()
+  feed.startHeartbeat(new EventEmitter())
+  await tarquen.feedWatch({ source })
+  await tarquen.feedMembers({ source })
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  await expect.poll(() => vi.getTimerCount(), { timeout: 10_000 }).toBe(0)
+  feed.windowFocused(page.id)
+  expect(vi.getTimerCount()).toBe(1)
+  feed.stopHeartbeat()
+})
+
 test('the heartbeat asks while a member is on, the machine is awake and the feed wasn’t just cleared', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   onTestFinished(() => void vi.useRealTimers())
