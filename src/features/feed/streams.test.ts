@@ -55,6 +55,18 @@ test('a talk ends exactly once, and as a failure when the tool dies', async () =
   expect((await streamed('closed')).at(-1)?.kind).toBe('done')
 })
 
+test('no round begins while a member who is on may spend nothing', async () => {
+  const { tarquen, source, write, commands } = await feedAtWork()
+  write({ '.nuvro/state/member-loops.json': JSON.stringify({ members: { ava: { dailyCapUsd: 0 } } }) })
+  const ask = () => tarquen.feedPingStream({ source, reason: 'refresh', streamId: 's' })
+  const told = { pinged: 0, reason: 'Ava has no money left for today' }
+  expect((await ask()).data).toEqual({ streaming: false, ...told })
+  expect((await tarquen.feedPing({ source, reason: 'heartbeat' })).data).toEqual(told)
+  expect(commands().filter(line => line.startsWith('ping'))).toEqual([])
+  await tarquen.feedSetMember({ source, name: 'ava', on: false })
+  expect((await ask()).data?.streaming).toBe(true)
+})
+
 test('a tool that can’t stream is spoken to the plain way, but nobody can be called on', async () => {
   const { tarquen, source, tool } = await feedAtWork()
   tool.answer({ 'feed talk --help': { prints: 'nuvro feed talk <card>\nnuvro feed setup --stream' } })

@@ -92,6 +92,7 @@ export function createFeedService(needs: FeedServiceNeeds) {
     heartbeat,
     plainPing: team.ping,
     mayBegin: team.mayBegin,
+    outOfMoney: team.outOfMoney,
   })
   /** A round that goes on would write its cards into the empty feed. */
   const clear: Operation = async (source, asked) => {

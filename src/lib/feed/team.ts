@@ -2,7 +2,9 @@
 import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FeedPingReason } from '../../types'
-import { type Fields, listOf, numberOf, recordOf } from '../base/json/fields'
+import { type Fields, listOf, numberOf } from '../base/json/fields'
+import { capitalizeLabel } from '../base/text/capitalizeLabel'
+import { projectedBudgetHold } from '../memberRuns/spend/spendLedger'
 import { readdir } from '../projects/ownFiles'
 import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY, NOT_TRUSTED } from './answers'
@@ -14,6 +16,8 @@ import { type FeedSetup, noticingHired } from './setup'
 import { type KeyedSource, localSource } from './source'
 import type { ResolveRoot } from './tool/commandRunner'
 import type { FeedTool } from './tool/feedTool'
+import { toMemberSlug } from './view/conversation'
+import { normalizeFeedMembers } from './view/read/answers'
 
 const PING_REASONS: FeedPingReason[] = ['scroll', 'heartbeat', 'event', 'refresh', 'more']
 const AUTO_OFF = { ...failed(403), autoOff: true }
@@ -40,10 +44,27 @@ export function createTeam(
   const mayBegin = async (source: KeyedSource): Promise<boolean> =>
     source.kind === 'cloud' || mayTeamWork(source.projectPath)
 
+  const readMembers = plainRead(needs, 'members')
+
+  /**
+   * A member whom a round would ask, and who may spend nothing more today. The tool doesn't know the limits and can't leave
+   * anybody out, so then no round begins. Without `words` it asks all who are on.
+   */
+  async function outOfMoney(source: KeyedSource, words: string[]): Promise<string | undefined> {
+    const root = source.kind === 'local' && (await resolveRoot(source.projectPath))
+    if (!root) return undefined
+    const team = await teamFolders(root)
+    const holds = await Promise.all(team.map(name => projectedBudgetHold(root, name)))
+    const spent = team.filter((_, index) => holds[index]).map(toMemberSlug)
+    if (spent.length === 0) return undefined
+    const asked = words.length > 0 ? words : awake(await readMembers(source))
+    return asked.find(name => spent.includes(toMemberSlug(name)))
+  }
+
   const operations = {
     async members(source) {
-      const answer = await plainRead(needs, 'members')(source)
-      if (answer.ok) heartbeat.countMembers(source, () => countOn(answer.data.members))
+      const answer = await readMembers(source)
+      if (answer.ok) heartbeat.countMembers(source, () => awake(answer).length)
       return answer
     },
 
@@ -55,9 +76,8 @@ export function createTeam(
       if (root && !(await folderTrust.trustForTeam(root))) return NOT_TRUSTED
       const answer = await tool.run(source, 'member', { words: [on ? 'on' : 'off', name] })
       if (!answer.ok) return answer
-      const { members } = answer.data
       heartbeat.countMembers(source, before =>
-        Array.isArray(members) ? countOn(members) : before + (on ? 1 : -1),
+        Array.isArray(answer.data.members) ? awake(answer).length : before + (on ? 1 : -1),
       )
       return answer
     },
@@ -67,6 +87,9 @@ export function createTeam(
       const { automatic, member, words, ...ping } = readPing(asked)
       if (!automatic) heartbeat.endQuiet(source)
       else if (!(await mayBegin(source))) return answered({ pinged: 0 })
+      const spent = await outOfMoney(source, words)
+      if (spent)
+        return answered({ pinged: 0, reason: `${capitalizeLabel(spent)} has no money left for today` })
       const reason = await reasonFor(tool, source, ping.reason)
       const answer =
         source.kind === 'local'
@@ -112,6 +135,7 @@ export function createTeam(
   return {
     ...operations,
     mayBegin,
+    outOfMoney,
     /** For a project that was just added. */
     setupNew: async (projectPath: string): Promise<FeedAnswer> =>
       autoStartAllowed ? setupFlow.run(localSource(projectPath), 'added') : AUTO_OFF,
@@ -121,13 +145,15 @@ export function createTeam(
 /** A folder that is no project counts as having one, so that reading its cards tells what is really wrong. */
 export async function hasTeam(root: string | null): Promise<boolean> {
   if (!root) return true
-  const team = join(root, 'nuvro/team')
-  const names = (await readdir(team).catch(() => [])).filter(name => !/^[._]/.test(name))
-  return Promise.any(names.map(name => access(join(team, name, 'MEMBER.md')))).then(
+  const files = (await teamFolders(root)).map(name => access(join(root, 'nuvro/team', name, 'MEMBER.md')))
+  return Promise.any(files).then(
     () => true,
     () => false,
   )
 }
+
+const teamFolders = async (root: string): Promise<string[]> =>
+  (await readdir(join(root, 'nuvro/team')).catch(() => [])).filter(name => !/^[._]/.test(name))
 
 /** Without a member, all who are on are asked. A ping is `automatic` unless the person asked for it. */
 export function readPing(asked: Fields) {
@@ -148,7 +174,6 @@ export async function reasonFor(
   return reason
 }
 
-const countOn = (members: unknown) =>
-  listOf(members)
-    .map(recordOf)
-    .filter(({ on, always_on, status }) => on === true || always_on === true || status === 'on').length
+/** The members who are on, by name. */
+const awake = (answer: FeedAnswer): string[] =>
+  (answer.ok ? (normalizeFeedMembers(answer.data) ?? []) : []).filter(({ on }) => on).map(({ name }) => name)

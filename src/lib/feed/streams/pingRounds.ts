@@ -30,12 +30,13 @@ export interface PingRoundsNeeds {
   heartbeat: Heartbeat
   /** Asked for rounds that the person didn't ask for. */
   mayBegin: (source: KeyedSource) => Promise<boolean>
+  outOfMoney: (source: KeyedSource, words: string[]) => Promise<string | undefined>
   plainPing: (source: KeyedSource, asked: Fields) => Promise<FeedAnswer>
 }
 
 export function createPingRounds(
   { tool, now, logTelemetry }: OperationNeeds,
-  { heartbeat, mayBegin, plainPing }: PingRoundsNeeds,
+  { heartbeat, mayBegin, outOfMoney, plainPing }: PingRoundsNeeds,
 ) {
   const rounds = new Map<string, Round>()
   /** Until the stopped command of a project has gone, it may still write a card. */
@@ -91,10 +92,10 @@ export function createPingRounds(
     },
   }
 
-  /** Null when the tool can't stream, or can't be started. */
+  /** Null when the tool can't stream or be started, or has to ask somebody without money: the plain ping says so. */
   async function start(source: KeyedSource, asked: FeedPingReason, words: string[]) {
     const able = await tool.ableTo('pingStream', source)
-    if (!able) return null
+    if (!able || (await outOfMoney(able, words))) return null
     const reason = await reasonFor(tool, able, asked)
     return tool.stream(able, 'ping', { flags: ['--reason', reason], words })
   }
