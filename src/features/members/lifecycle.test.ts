@@ -237,7 +237,7 @@ test.each([
 })
 
 test('not every teammate can be given every name at any time', async () => {
-  const { rename, neighbours, team } = await twoTeammates()
+  const { rename, hire, neighbours, team } = await twoTeammates()
   neighbours.runs.hasMemberRun = (_root, slug) => slug === 'bob'
   mkdirSync(team('twin'))
   symlinkSync(team('ada/MEMBER.md'), team('twin/MEMBER.md'))
@@ -246,7 +246,11 @@ test('not every teammate can be given every name at any time', async () => {
     ['ada', 'Ada\nrole: boss', 'Choose a name between 1 and 80 characters'],
     ['nuvro', 'Door', 'This teammate has a fixed name'],
     ['twin', 'Eve', 'Member profile must be a regular file'],
+    ['ada', 'bob', 'A teammate with this name exists already'],
+    ['ada', 'Olni', 'A teammate with this name exists already'],
   ] as const) {
     expect(await rename(slug, name)).toEqual(refusal(error))
   }
+  await rename('ada', 'Eve')
+  expect(await hire('Eve')).toMatchObject({ ok: false, code: 'already_exists' })
 })

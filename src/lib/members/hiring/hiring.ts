@@ -11,6 +11,7 @@ import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { inFileQueue, writeFileAtomic } from '../../projects/ownFiles'
 import { FRONT_DOOR_SLUG, normalizeMemberSlug } from '../identity'
 import { listArchivedMembers } from '../lifecycle/archiveEntries'
+import { isNameTaken } from '../lifecycle/isNameTaken'
 import { memberFolder, memberProfilePath } from '../memberFiles'
 import { annotateLocalProjectMember } from '../roster/memberRecord'
 import { loadLocalSkills } from './localSkills'
@@ -115,6 +116,8 @@ export function createHiring({
           return refuse('Restore the archived teammate first, or choose a different identity')
         if (await pathExistsAsync(memberProfilePath(root, slug)))
           return refuse(`member ${slug} already exists`, 'already_exists')
+        if (await isNameTaken(root, texts.name, slug))
+          return refuse(`member ${texts.name} already exists`, 'already_exists')
         const capabilities = await knownCapabilities(root, wanted)
         const contract = { ...texts, ...capabilities, setup: wanted.setup === true }
         const { name, role, mission } = texts
