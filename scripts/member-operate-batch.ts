@@ -10,7 +10,8 @@ runScript({ strict: false }, ({ args, appPath }) =>
     const stack = error?.stack ?? String(error)
     console.error(stack)
     // The team's loop discards what a batch prints.
-    await appendFile(join(tmpdir(), 'member-operate-batch-errors.log'), `${stack}\n`).catch(() => {})
+    const log = join(tmpdir(), 'member-operate-batch-errors.log')
+    await appendFile(log, `${stack}\n`, { mode: 0o600 }).catch(() => {})
     return 1
   }),
 )
