@@ -101,6 +101,13 @@ test('a person works through the feed from the keyboard, and the card that they 
   await card('post:c3').getByText('Working on it').waitFor()
   expect(calls('work')).toEqual(['feed work --reply r1 --json -- post:c3'])
 
+  // What is typed while a reply is being sent stays.
+  await card('post:c3').getByRole('button', { name: 'Reply' }).click()
+  await keys('Thank you\nAnd the peas?')
+  await card('post:c3').getByText('Thank you').waitFor()
+  expect(await card('post:c3').getByRole('textbox').inputValue()).toBe('And the peas?')
+  await page.keyboard.press('Escape')
+
   await button('Ask for ideas').click()
   await page.getByRole('article', { name: 'Write down what changed this week' }).waitFor()
   await page.getByRole('textbox', { name: 'Tell or ask the team' }).fill('Who has the spade?')
