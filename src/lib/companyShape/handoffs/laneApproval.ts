@@ -110,14 +110,15 @@ export function withdrawEndedApproval<
 }
 
 function endOfApproval(
-  { approvalRef, approvedCommits }: NonNullable<CompanyShapeLaneExecutionPlanSummary>,
+  { approvalRef, approvedCommits, generatedAt }: NonNullable<CompanyShapeLaneExecutionPlanSummary>,
   laneId: string,
   notes: Fields[],
   commits: LaneCommit[],
 ): string | undefined {
-  // The notes are those of the source task, and so are their versions.
-  const version = Number(SOURCE_REFERENCE.exec(approvalRef ?? '')?.[1])
-  const note = version ? voidingNote(notes, laneId, { version }) : undefined
+  // The notes are those of the source task, and so are their versions. An approval from elsewhere has only its plan's time.
+  const version = Number(SOURCE_REFERENCE.exec(approvalRef ?? '')?.[1] ?? 0)
+  const isAfterPlan = (note: Fields) => (noteTime(note) ?? 0) > Date.parse(generatedAt ?? '')
+  const note = voidingNote(version ? notes : notes.filter(isAfterPlan), laneId, { version })
   if (note) return voidedBlocker(note)
   const changed = changedSince(commitsIn(approvedCommits), commits)
   return changed.length > 0 ? changedBlocker(changed) : undefined

@@ -114,6 +114,19 @@ test.each([
 })
 
 test.each([
+  ['before', -1, true],
+  ['after', 1, false],
+])('a hold %s an approval that was given on another task', async (_, seconds, stands) => {
+  const project = batchProject()
+  project.lanePacket(B)
+  project.notes({ ...HOLD, created_at: project.now + seconds * 1000 })
+  const approval = { ...CAPTURED, approvalRef: 'task:TRQ-310:v2' }
+  const laneExecutionPlanReceipt = project.receipt('lane-execution-plan', approval)
+  project.receipt('lane-ask-bundle', { ...approval, laneExecutionPlanReceipt })
+  expect((await project.status()).latestLaneExecutionPlan?.approvalCaptured).toBe(stands)
+})
+
+test.each([
   [180, {}, ['lane preflight receipt expires in 120 seconds; refresh before asking']],
   [300, {}, ['lane preflight receipt is not fresh']],
   [
