@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import { app, Notification } from '../../shell'
 import { notificationsFeature } from '../features/notifications/notifications'
 import { turnDoneFeature } from '../features/notifications/turnDone'
-import { accountOwner } from '../lib/backend/accountOwner'
 import { runNotificationCatchup } from '../lib/notifications/launchCatchup'
 import type { NotificationCenter } from '../lib/notifications/notificationCenter'
 import { createNotificationSources, type NotificationSources } from '../lib/notifications/notificationSources'
@@ -45,9 +44,7 @@ export function assembleNotifications(areas: Areas): NotificationsArea {
   })
   accompany({ opened: window => window.on('focus', () => windowFocused(window.webContents.id)) })
 
-  const { getConfigPayloadAsync } = areas.account
-  const whoIsIn = async () => accountOwner(await getConfigPayloadAsync({ includeCli: false }))
-  const sources = createNotificationSources(center, Date.now, whoIsIn, othersProjectIds)
+  const sources = createNotificationSources(center, Date.now, areas.account.whoIsIn, othersProjectIds)
   sources.forgetOthers().catch(() => {})
   sources.startSoonSweep()
 

@@ -8,7 +8,6 @@ import { createAmbientLearning } from '../../lib/ambient/learning/learningStore'
 import { nightListenerScriptPath } from '../../lib/ambient/programs'
 import { createAmbientDaily } from '../../lib/ambient/tuning/dailyRun'
 import { applicationNoiseScore } from '../../lib/ambient/tuning/noiseScore'
-import { accountOwner } from '../../lib/backend/accountOwner'
 import { createExecutableSearch, firstExistingFileAsync } from '../../lib/base/process/findExecutable'
 import type { Areas } from '..'
 
@@ -23,9 +22,7 @@ export async function assembleAmbientLearning(areas: Areas, isActive: () => bool
   const { TARQUEN_FAKE_AMBIENT_MACHINE: pretended } = launch.env
   if (pretended) env.PATH = join(pretended, 'bin') + delimiter + env.PATH
 
-  const learning = createAmbientLearning(nightRoot, async () =>
-    accountOwner(await account.getConfigPayloadAsync({ includeCli: false })),
-  )
+  const learning = createAmbientLearning(nightRoot, account.whoIsIn)
   /** Each has a back-off of its own. */
   const createNightModeJudge = () =>
     createAmbientJudge({

@@ -5,7 +5,6 @@ import { createCampaignProcesses } from '../../lib/apps/zeroDizevudi/campaignPro
 import { createAskModel } from '../../lib/apps/zeroDizevudi/team/askModel'
 import { createLabPublisher } from '../../lib/apps/zeroDizevudi/townLab/labPublisher'
 import { createZeroDizevudi, type ZeroDizevudi } from '../../lib/apps/zeroDizevudi/zeroDizevudi'
-import { accountOwner } from '../../lib/backend/accountOwner'
 import type { Areas } from '..'
 
 export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectCampaigns'> {
@@ -30,7 +29,7 @@ export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectC
       getToken: async () => (await account.loadNuvroCredsAsync()).token || env.TARQUEN_AUTH_TOKEN || '',
       backendUrl: settings.backendUrl,
     }),
-    whoIsIn: async () => accountOwner(await account.getConfigPayloadAsync({ includeCli: false })),
+    whoIsIn: account.whoIsIn,
   })
   zeroDizevudiFeature({
     bridge: security.bridge,

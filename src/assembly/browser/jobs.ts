@@ -2,7 +2,6 @@
 import { join } from 'node:path'
 import { app, BrowserWindow, powerMonitor } from '../../../shell'
 import { type BrowserJobsFeature, browserJobsFeature } from '../../features/browser/browserJobs'
-import { accountOwner } from '../../lib/backend/accountOwner'
 import { createAgentBrowser } from '../../lib/browser/agent/agentBrowser'
 import { createDesktopBrowserJobs } from '../../lib/browser/jobs/desktopBrowserJobs'
 import { createJobSettings } from '../../lib/browser/jobs/jobSettings'
@@ -26,7 +25,7 @@ export function assembleBrowserJobs({
   const settings = createJobSettings({
     file: join(dataFolder, 'mac-browser-jobs.json'),
     queueFileOperation: files.queueFileOperation,
-    whoIsIn: async () => accountOwner(await account.getConfigPayloadAsync({ includeCli: false })),
+    whoIsIn: account.whoIsIn,
   })
 
   async function getAuth() {

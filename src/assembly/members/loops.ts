@@ -1,6 +1,5 @@
 /** Waking, stopping and running a teammate, and the work that teammates hand to each other. */
 import { type MemberLoops, memberLoopsFeature } from '../../features/members/memberLoops'
-import { accountOwner } from '../../lib/backend/accountOwner'
 import { ignoreFailure } from '../../lib/base/async/outcomes'
 import { createOperateScript } from '../../lib/members/operate/operateScript'
 import type { Areas } from '..'
@@ -25,7 +24,7 @@ export function assembleMemberLoops(areas: Areas): MemberLoops {
       agentPathEnv: application.agentPathEnv,
     }),
     folderTrust: security.folderTrust,
-    whoIsIn: async () => accountOwner(await account.getConfigPayloadAsync({ includeCli: false })),
+    whoIsIn: account.whoIsIn,
     findQv: qv.findQv,
     desks: memberDesks,
     isLocked: members.memberLifecycle.isLocked,

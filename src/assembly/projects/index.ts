@@ -1,7 +1,6 @@
 /** The folders that the person has opened to us. */
 import { app, type BrowserWindow, dialog, shell } from '../../../shell'
 import { projectsFeature } from '../../features/projects/projects'
-import { accountOwner } from '../../lib/backend/accountOwner'
 import { createProjectList } from '../../lib/projects/projectList'
 import { createProjectPaths } from '../../lib/projects/projectPaths'
 import { createProjects, type Projects } from '../../lib/projects/projects'
@@ -24,15 +23,11 @@ export function assembleProjects(areas: EarlyAreas): ProjectsArea {
   const setup = areas.productCli.projectSetup
   const neighbours = projectsSlots(areas)
 
-  const { loadNuvroCredsAsync } = areas.account
   const projectList = createProjectList({
     dataFolder,
     queueFileOperation,
     neighbours,
-    async whoIsIn() {
-      const { token: authToken, userId } = await loadNuvroCredsAsync()
-      return accountOwner({ backendUrl: settings.backendUrl, authToken, userId })
-    },
+    whoIsIn: areas.account.whoIsIn,
   })
   const { readProjectsAsync } = projectList
   const projects = createProjects({

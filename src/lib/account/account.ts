@@ -1,5 +1,6 @@
 import { userInfo } from 'node:os'
 import type { Settings } from '../application/settings'
+import { accountOwner } from '../backend/accountOwner'
 import type { BackendClient } from '../backend/backendClient'
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import type { LogTelemetry } from '../telemetry/logTelemetry'
@@ -84,6 +85,12 @@ export function createAccount(needs: AccountNeeds) {
         cloudFolders.refresh()
       },
     }),
+    /** Names the signed-in person, as `accountOwner` does. Never fails: a sign-in that can't be read counts as none. */
+    async whoIsIn(): Promise<string> {
+      const { token, userId } = await loadNuvroCredsAsync()
+      const { backendUrl } = settings
+      return accountOwner({ backendUrl, authToken: env.TARQUEN_AUTH_TOKEN || token, userId })
+    },
     nuvroSession,
     startNuvroSessionRenewLoop,
     getDefaultAgentId: createDefaultAgent(backend.apiJson),

@@ -28,8 +28,6 @@ export interface JobSettingsNeeds {
 
 export function createJobSettings({ file, queueFileOperation, whoIsIn }: JobSettingsNeeds) {
   const stored = createJsonFile({ file, empty: OFF, valueIn, queueFileOperation })
-  /** A sign-in that can't be read counts as none, so that the switch still works. */
-  const personIn = () => whoIsIn().catch(() => '')
   let known: Saved | undefined
 
   async function read(): Promise<Saved> {
@@ -43,14 +41,14 @@ export function createJobSettings({ file, queueFileOperation, whoIsIn }: JobSett
 
   return {
     async isEnabled(): Promise<boolean> {
-      const [{ enabled, owner }, person] = await Promise.all([read(), personIn()])
+      const [{ enabled, owner }, person] = await Promise.all([read(), whoIsIn()])
       if (enabled && !owner && person)
         await change(saved => ({ ...saved, owner: saved.owner || person })).catch(() => {})
       return enabled && (!owner || !person || owner === person)
     },
 
     async setEnabled(enabled: boolean): Promise<void> {
-      const owner = await personIn()
+      const owner = await whoIsIn()
       await change(saved => ({ ...saved, enabled, owner }))
     },
 
