@@ -75,12 +75,15 @@ export function layoutRequestsFeature({
 
   /** Drafts under an identity that no restart knows would be lost, so none is given out before it is saved. */
   async function draftOwnerOf(state: WindowState): Promise<string> {
-    if (state.draftOwner) return state.draftOwner
-    // What was left unsent in a closed window would be seen nowhere else.
-    const left = await unsentWords.owners().catch(() => [])
-    state.draftOwner = left.find(owner => !layout.hasDraftOwner(owner)) ?? randomUUID()
-    if (await layout.save()) return state.draftOwner
-    state.draftOwner = undefined
+    const own = state.draftOwner
+    const owners = await unsentWords.owners().catch((): string[] => [])
+    if (own && owners.includes(own)) return own
+    // A window without unsent words goes on with those of a closed one, which would be seen nowhere else.
+    const next = owners.find(owner => !layout.hasDraftOwner(owner)) ?? own ?? randomUUID()
+    if (next === own) return next
+    state.draftOwner = next
+    if (await layout.save()) return next
+    state.draftOwner = own
     throw new Error('Could not save the window draft identity.')
   }
 }

@@ -99,10 +99,18 @@ test('on a full disk no tab counts as saved, and no draft identity is given out'
   expect(await tarquen.getWindowDraftOwner()).toBe(draftOwner)
 })
 
-test('a new window goes on with what was left unsent in a closed one, and never with what another has', async () => {
-  const { tarquen, unsentWords } = launch([savedOn('a'), savedOn('b', { draftOwner: 'others' })])
-  unsentWords.owners.mockResolvedValue(['others', 'left'])
-  expect(await tarquen.getWindowDraftOwner()).toBe('left')
+test('a window without unsent words goes on with those of a closed one, and never with what another has', async () => {
+  const { tarquen, unsentWords } = launch([
+    savedOn('a', { draftOwner: 'own' }),
+    savedOn('b', { draftOwner: 'others' }),
+  ])
+  const ownerWhile = (...owners: string[]) => {
+    unsentWords.owners.mockResolvedValue(owners)
+    return tarquen.getWindowDraftOwner()
+  }
+  expect(await ownerWhile('others')).toBe('own')
+  expect(await ownerWhile('others', 'left', 'own')).toBe('own')
+  expect(await ownerWhile('others', 'left')).toBe('left')
 })
 
 test('a page without a project keeps its window’s chat, and each view is told once', async () => {

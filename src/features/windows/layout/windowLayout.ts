@@ -74,9 +74,9 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
     written,
 
     stateOf: (window: BrowserWindow): WindowState | undefined => tracked.get(window),
-    /** Also of a saved window that is still to come. */
+    /** Also a saved window that is still to come. Without a file, the person's own windows may be open beside these. */
     hasDraftOwner: (owner: string): boolean =>
-      [...tracked.values(), ...waiting].some(({ draftOwner }) => draftOwner === owner),
+      !file || [...tracked.values(), ...waiting].some(({ draftOwner }) => draftOwner === owner),
     incidentContext: (window: BrowserWindow) => tracked.get(window)?.viewContext ?? { view: 'unknown' },
 
     /** Null when the displays can't be read. */

@@ -1,6 +1,6 @@
 /**
  * The drafts of a window. The main process keeps them, a chat's beside the chat: whichever window shows it has its words.
- * What belongs to no chat stays with its window.
+ * What belongs to no chat stays with its window, and goes to a later one once that is closed.
  */
 import type { Bridge } from '../../../../../bridge/page'
 import { chatOfDraft, isWindowsOwn, windowsOwnKey } from '../../../../lib/threads/drafts/draftKey'
