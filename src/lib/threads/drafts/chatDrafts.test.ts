@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import type { Message, WaitingMessage } from '../../../types'
-import { DAY_MS } from '../../base/durations'
 import { createChatDrafts } from './chatDrafts'
 import { createDraftFiles } from './draftFiles'
 import { windowsOwnKey } from './draftKey'
@@ -15,8 +14,7 @@ const turn = { projectId: 'p', threadId: 't', messages: [], updatedAt: 1 }
 
 function setUp(folder = join(temporaryFolder(), 'drafts'), inChat: Partial<Message>[] = []) {
   const files = createDraftFiles(folder)
-  const start = (now = Date.now) =>
-    createChatDrafts({ files, readMessages: async () => inChat as Message[], now })
+  const start = () => createChatDrafts({ files, readMessages: async () => inChat as Message[] })
   return { folder, files, start }
 }
 
@@ -57,24 +55,28 @@ test('a reply that was cut off goes to one window', async () => {
   expect(await drafts.takeTurns(2)).toEqual([])
 })
 
-test('what cannot be written is told, and stays until it can', async () => {
-  const { files, start } = setUp()
-  vi.spyOn(files, 'write').mockRejectedValueOnce(new Error('ENOSPC: no space left on device, write'))
-  const drafts = start()
-  await expect(drafts.keep({ key, queued: [waiting('a')] }, 1)).rejects.toThrow('ENOSPC')
-  await Promise.all([drafts.keep({ key }, 1), drafts.list().then(drafts.writeAll)])
-  expect(await start().list()).toHaveLength(1)
-})
+test.each(['write', 'readAll'] as const)(
+  'what a failed %s keeps from the disk is told, and stays until it works',
+  async work => {
+    const { files, start } = setUp()
+    vi.spyOn(files, work).mockRejectedValueOnce(new Error('ENOSPC: no space left on device, write'))
+    const drafts = start()
+    await expect(drafts.keep({ key, queued: [waiting('a')] }, 1)).rejects.toThrow('ENOSPC')
+    await Promise.all([drafts.keep({ key }, 1), drafts.list().then(drafts.writeAll)])
+    expect(await start().list()).toHaveLength(1)
+  },
+)
 
-test('what is half written in a window waits for a person who was away or a clock that was wrong, and not while others are used', async () => {
+test('the windows in which something was left are known after a restart, the latest first', async () => {
   const { start } = setUp()
-  const unsent = { ...words('Dear Maya'), writtenAt: Date.now() }
-  await start().keep({ key: windowsOwnKey('w', 'mail:'), unsent }, 1)
-  for (const days of [-1, 40]) expect(await start(() => Date.now() + days * DAY_MS).list()).toHaveLength(1)
-
-  const writtenAt = Date.now() + 40 * DAY_MS
-  const later = () => start(() => writtenAt)
-  const other = windowsOwnKey('x', 'mail:')
-  await later().keep({ key: other, unsent: { ...unsent, writtenAt } }, 2)
-  expect(await later().list()).toMatchObject([{ key: other }])
+  const drafts = start()
+  const leave = (owner: string, writtenAt: number) =>
+    drafts.keep({ key: windowsOwnKey(owner, 'mail:'), unsent: { ...words('Dear Maya'), writtenAt } }, 1)
+  await Promise.all([
+    leave('early', 1),
+    leave('late', 3),
+    leave('between', 2),
+    drafts.keep({ key, unsent: words('Hi') }, 1),
+  ])
+  expect(await start().owners()).toEqual(['late', 'between', 'early'])
 })

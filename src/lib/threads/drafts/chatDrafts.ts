@@ -5,15 +5,12 @@
  */
 import type { ChatDraft, ChatDraftChange, Message, TurnDraft, WaitingMessage } from '../../../types'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
-import { DAY_MS } from '../../base/durations'
 import type { DraftFiles } from './draftFiles'
 import { ownerOf } from './draftKey'
 
 /** While a person types, and while a reply grows, their record is written this often. */
 const WORDS_MS = 500
 const REPLY_MS = 3000
-/** Nobody asks for the words of a window that was closed. */
-const WINDOWS_OWN_KEPT_MS = 30 * DAY_MS
 
 export interface ChatDraftsNeeds {
   files: DraftFiles
@@ -39,13 +36,9 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
     }))
 
   async function readAll(): Promise<void> {
-    const kept = await files.readAll()
-    const isAbandoned = abandonedIn(kept, now())
-    for (const draft of kept) {
-      if (isAbandoned(draft)) void files.remove(draft.key).catch(() => {})
-      // What has come since is newer.
-      else drafts.set(draft.key, { ...(await withoutSent(draft)), ...drafts.get(draft.key) })
-    }
+    // What has come since is newer.
+    for (const draft of await files.readAll())
+      drafts.set(draft.key, { ...(await withoutSent(draft)), ...drafts.get(draft.key) })
   }
 
   /** A kill can come between the save of a message and the end of its waiting. */
@@ -117,6 +110,7 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
         servers.delete(key)
         delete next.turn
       }
+      // Emptied words must also replace those that can't be read yet.
       if (isEmpty(next) && !unreadable) drafts.delete(key)
       else drafts.set(key, next)
       if (unreadable) throw unreadable
@@ -159,20 +153,6 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
       await inTurn('', () => {})
     },
   }
-}
-
-/**
- * Of a window in which nothing was written for long, while others were in use. Time alone tells nothing: the person may
- * have been away, and the clock may have been wrong.
- */
-function abandonedIn(kept: readonly ChatDraft[], now: number): (draft: ChatDraft) => boolean {
-  const lastWords = new Map<string, number>()
-  for (const { key, unsent } of kept) {
-    const owner = ownerOf(key)
-    if (owner) lastWords.set(owner, Math.max(lastWords.get(owner) ?? 0, unsent?.writtenAt ?? 0))
-  }
-  const latest = Math.min(now, Math.max(...lastWords.values()))
-  return ({ key }) => latest - (lastWords.get(ownerOf(key)) ?? latest) > WINDOWS_OWN_KEPT_MS
 }
 
 interface WritePlan {
