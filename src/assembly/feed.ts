@@ -27,6 +27,7 @@ export function assembleFeed(areas: Areas): FeedArea {
       override,
     }),
     signIn: () => account.getConfigPayloadAsync({ includeCli: false }),
+    whoIsIn: account.whoIsIn,
     loadImage: createFeedImageLoader({
       home: override.home ?? home,
       mediaHosts: application.settings.mediaHosts,

@@ -47,6 +47,7 @@ export async function feedAtWork({ cards = [feedCard('c1')], ...needs }: FeedAtW
     }),
     backend: client,
     signIn: async () => account,
+    whoIsIn: async () => account.authToken,
     loadImage: async () => null,
     autoStartAllowed: true,
     folderTrust: { mayTeamWork: async () => true, noteHired: async () => {}, trustForTeam: async () => true },

@@ -68,9 +68,9 @@ export function createCards(needs: OperationNeeds, hasTeam: (projectPath: string
 
   async function runLineOf(source: CloudSource): Promise<RunLine> {
     const person = await whoIsIn()
-    const place = `${person} ${source.key}`
+    const lineKey = `${person} ${source.key}`
     const line =
-      runLines.get(place) ??
+      runLines.get(lineKey) ??
       createRunLine({
         now,
         send: async (cardId, choice, key) =>
@@ -78,7 +78,7 @@ export function createCards(needs: OperationNeeds, hasTeam: (projectPath: string
             ? remote(source, cardRoute(cardId, 'decide'), post({ choice, idempotency_key: key }))
             : SIGNED_OUT,
       })
-    runLines.set(place, line)
+    runLines.set(lineKey, line)
     return line
   }
 }

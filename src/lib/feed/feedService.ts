@@ -5,7 +5,6 @@
 import type { Project } from '../../types'
 import type { RunningThing } from '../application/requests/runningWork'
 import type { BackendClient } from '../backend/backendClient'
-import { accountMarker } from '../backend/staleReads'
 import type { LogTelemetry } from '../telemetry/logTelemetry'
 import { answered, failed } from './answers'
 import { createBackendCall, createFeedRoute, type SignIn } from './business/backendCall'
@@ -32,6 +31,8 @@ export interface FeedServiceNeeds {
   runner: CommandRunner
   resolveRoot: ResolveRoot
   signIn: SignIn
+  /** The signed-in person, as `accountOwner` names them. */
+  whoIsIn: () => Promise<string>
   backend: Pick<BackendClient, 'apiJson' | 'workspacePickerJson'>
   loadImage: FeedImageLoader
   autoStartAllowed: boolean
@@ -58,7 +59,7 @@ export function createFeedService(needs: FeedServiceNeeds) {
     tool,
     remote: createFeedRoute(cloud),
     element: createCloudFeed(cloud),
-    whoIsIn: async () => accountMarker(await signIn()),
+    whoIsIn: needs.whoIsIn,
     now,
     logTelemetry,
   }

@@ -14,7 +14,6 @@ export interface OperationNeeds {
   tool: FeedTool
   remote: FeedRoute
   element: CloudFeed
-  /** Names the person who is signed in, as `accountMarker` does. */
   whoIsIn: () => Promise<string>
   now: () => number
   /** Gets counts, flags and durations; never words, names or paths. */

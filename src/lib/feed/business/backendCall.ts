@@ -1,6 +1,5 @@
 /** How a business computer's feed is reached: with the person's sign-in, or not at all. */
 import type { ApiJson } from '../../backend/apiJson'
-import type { SignedInAccount } from '../../backend/staleReads'
 import { isRecord } from '../../base/json/json'
 import { answered, backendFailure, type FeedAnswer, failed, SIGNED_OUT } from '../answers'
 import type { CloudSource } from '../source'
@@ -10,7 +9,7 @@ export interface BackendRequest {
   body?: object
 }
 
-export type SignIn = () => Promise<SignedInAccount>
+export type SignIn = () => Promise<{ backendUrl: string; authToken?: string | null }>
 
 /** Rejects with an error that carries `statusCode`. */
 export type BackendCall = (pathname: string, request?: BackendRequest) => Promise<unknown>
