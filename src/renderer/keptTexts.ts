@@ -3,7 +3,8 @@ import { chatDrafts } from './chat/composer/drafts/chatDrafts'
 
 /**
  * Whatever else than a message a person has begun, such as an edit of a file: a text of any form, as safe as their unsent
- * words. The window's storage would lose the last 10 to 20 seconds in a crash.
+ * words. The window's storage would lose the last 10 to 20 seconds in a crash. Every window shows it. Only a text
+ * whose key ends in ":", such as an email, belongs to the window in which it is written.
  */
 export const keptTexts = {
   read: (key: string): string => chatDrafts.read(key).text,

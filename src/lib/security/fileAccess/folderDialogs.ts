@@ -25,7 +25,7 @@ export interface FolderDialogsNeeds {
 export function createFolderDialogs(needs: FolderDialogsNeeds) {
   const { home, settings, readProjectsAsync, platform } = needs
 
-  /** Where a dialog opens: beside the person's work, if there is any yet. What we keep for a project ourselves isn't that. */
+  /** Where a dialog opens: at the person's own work, if there is any yet. Cloud projects lie in our data folder. */
   async function preferredDirectoryDialogPathAsync(): Promise<string> {
     const projects = (await readProjectsAsync()).map(({ path }) => path?.trim())
     for (const path of [...projects, settings.workspaceFolder]) {

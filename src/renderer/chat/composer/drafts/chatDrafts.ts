@@ -1,6 +1,6 @@
 /**
  * The drafts of a window. The main process keeps them, a chat's beside the chat: whichever window shows it has its words.
- * What belongs to no chat stays with its window, and goes to a later one once that is closed.
+ * Those for a new chat stay with their window, and go to a later one once that is closed.
  */
 import type { Bridge } from '../../../../../bridge/page'
 import { chatOfDraft, isWindowsOwn, windowsOwnKey } from '../../../../lib/threads/drafts/draftKey'
@@ -12,7 +12,7 @@ import { createDraftStore, withoutContents } from './draftStore'
 const SHORT_TEXT = 50_000
 const CHARACTERS_PER_MS = 5000
 
-/** By conversation: `projectId:threadId`. The key of what belongs to no chat ends in ":". */
+/** By conversation: `projectId:threadId`. A key that ends in ":", such as a new chat's, is this window's own. */
 export const chatDrafts = createDraftStore()
 
 export interface DraftsNeeds {
