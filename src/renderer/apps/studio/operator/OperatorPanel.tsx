@@ -3,7 +3,6 @@ import { messageOf } from '../../../../lib/base/errors'
 import { capitalizeLabel } from '../../../../lib/base/text/capitalizeLabel'
 import { useKeptText } from '../../../keptTexts'
 import { Button } from '../../../ui'
-import { windowStorage } from '../../../windowStorage'
 import { NO_MESSAGE } from '../askStudio'
 import { MessageLine } from '../MessageLine'
 import { InspirationEditor } from './InspirationEditor'
@@ -11,8 +10,6 @@ import { type InspirationProfile, storedProfile } from './inspiration'
 import { decisionText, operatorInstruction, type Taste } from './operatorTexts'
 import { Slider } from './Slider'
 
-/** Of older releases. */
-const STORAGE_KEY = 'tarquen:studio-inspiration:v1'
 const NOTES = ['rest', 'C1', 'D1', 'E♭1', 'F1', 'G1', 'A♭1', 'B♭1', 'C2']
 const FIRST_PHRASE = ['C1', 'rest', 'C1', 'E♭1', 'rest', 'G1', 'B♭1', 'rest']
 const DECISIONS = ['Keep B', 'Go back to A', 'Go halfway between A and B']
@@ -22,8 +19,8 @@ export function OperatorPanel({ onSend }: { onSend: (text: string) => Promise<un
   const [steps, setSteps] = useState(FIRST_PHRASE)
   const [active, setActive] = useState(0)
   const [taste, setTaste] = useState<Taste>({ dirt: 35, punch: 60, swing: 20 })
-  const [inspiration, setInspiration] = useKeptText('studio-inspiration')
-  const profile = storedProfile(inspiration || windowStorage.read(STORAGE_KEY))
+  const [inspiration, setInspiration] = useKeptText('studio-inspiration:v1')
+  const profile = storedProfile(inspiration)
   const [instruction, setInstruction] = useKeptText('studio-instruction')
   /** The checkpoint name of the last instruction: what a decision is about. */
   const [take, setTake] = useState<string>()

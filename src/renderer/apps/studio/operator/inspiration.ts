@@ -41,8 +41,8 @@ export const DEFAULT_PROFILE: InspirationProfile = {
 
 export const profileName = ({ name }: InspirationProfile): string => name.trim() || 'Untitled inspiration'
 
-export function storedProfile(text: string | null): InspirationProfile {
-  const { version, name, sourceNotes, traits } = recordOf(jsonOf(text ?? ''))
+export function storedProfile(text: string): InspirationProfile {
+  const { version, name, sourceNotes, traits } = recordOf(jsonOf(text))
   if (version !== 1) return DEFAULT_PROFILE
   return {
     version,

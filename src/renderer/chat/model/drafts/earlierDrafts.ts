@@ -13,7 +13,7 @@ const COPY = /^tarquen\.chatDraftCopy\.v1:([^/]*)\/tarquen\.chatDraft\.v1:(.*)$/
 const OF_MEMBER = /^tarquen\.ideaDraft\.v1:project\/([^/]*)\/([^/]*)\/([^/]*)$/
 const OF_MEMBER_TIME = /^tarquen\.ideaDraft\.v1:.*\/updated$/
 const HELD = /^tarquen\.heldMessage\.v1:(.*)$/
-const OTHER_TEXT = /^tarquen:((?:unsaved-edit|studio-drawing):.*)$/s
+const OTHER_TEXT = /^tarquen:((?:unsaved-edit|studio-drawing|studio-inspiration):.*)$/s
 
 /** `keep` ends once the draft is safe; only then it leaves the storage. */
 export function takeOverEarlierDrafts(
