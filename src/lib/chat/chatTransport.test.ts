@@ -99,6 +99,7 @@ test.each<[string, TurnEnd, ResultEvent[], number]>([
     [{ type: 'result', result: 'x', is_error: true }],
     1,
   ],
+  ['one that the engine has told without a word', { ok: false }, [{ type: 'result', is_error: true }], 1],
   ['one whose end says why', { ok: false, stopReason: 'step_limit' }, [], 0],
 ])('a window hears once that a turn has failed: %s', (_, end, said, failures) => {
   const { openWindow, replyTo } = setUp()
@@ -108,7 +109,7 @@ test.each<[string, TurnEnd, ResultEvent[], number]>([
   const reply = replyTo({ page, requestId: 'r1', threadId: 't1' }, 'cursor')
   said.forEach(reply.tell)
   reply.end(end)
-  expect(heard.filter(event => event?.is_error)).toHaveLength(failures)
+  expect(heard.filter(event => event?.is_error && event.result)).toHaveLength(failures)
 })
 
 test('the first end of a turn is the one that counts', () => {

@@ -3,6 +3,7 @@
  * process ends, the person stops it), the window hears of the first one only.
  */
 import type { ChatEventEnvelope, TarquenEvent } from '../../types'
+import { hasText } from '../base/json/fields'
 import type { Page } from '../security/pages'
 import type { ChatTransport } from './chatTransport'
 import { STOPPED_BY_USER } from './sharedTexts'
@@ -74,7 +75,7 @@ export function createTurnReplies({
       ...address,
       tell(data) {
         if (!isOpen) return
-        if (data.type === 'result') hasToldFailure = data.is_error === true
+        if (data.type === 'result') hasToldFailure = data.is_error === true && hasText(data.result)
         send({ type: 'data', data })
       },
       end(outcome) {

@@ -148,6 +148,17 @@ test.each([
   expect(await lane.completions()).toMatchObject([{ run_id: 'run-r1', status: 'error', error }])
 })
 
+test('a run that breaks off after some words says why', async () => {
+  const words = { type: 'assistant', message: { content: [{ type: 'text', text: 'First, ' }] } }
+  const lane = await cursorAtWork({}, scriptedAgent([words], { status: 'error', error: { message: 'Busy' } }))
+  await lane.say('hello')
+  expect(lane.events().slice(-3)).toMatchObject([
+    { type: 'result', result: 'First, ' },
+    { result: 'Nuvro Code error: Busy', is_error: true },
+    'end',
+  ])
+})
+
 test.each([
   ['an unapproved folder', {}, { cwd: '/etc' }, 'not an approved project folder'],
   ['an old Node.js', {}, {}, 'could not start: it needs Node.js 22.13 or newer'],

@@ -118,6 +118,7 @@ export async function runLocalCursorTurn(
     if (!output && error) throw new Error(error.message)
     completeMeter({ status: status ?? 'finished', durationMs, outputChars: output.length })
     reply.tell({ type: 'result', result: output, duration_ms: durationMs, session_id })
+    if (error) reply.tell({ type: 'result', result: failureLine(error), is_error: true })
     reply.end({
       ok: status === 'finished',
       model,
