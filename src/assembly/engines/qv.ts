@@ -21,6 +21,7 @@ export function assembleQv({ application, chat, docs, engines, launch, security,
   chat.addLane(
     createQvLane({
       env,
+      stateRoot,
       findQv,
       chat: chat.turns,
       requests: application.requests,

@@ -1,5 +1,5 @@
 #!/usr/bin/env node
-/** Stands in for `qv` in its print mode: TARQUEN_QV_BIN names this file. It keeps checkpoints as the tool does. */
+/** Stands in for `qv` in its print mode: TARQUEN_QV_BIN names this file. It keeps sessions and checkpoints as the tool does. */
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -35,6 +35,10 @@ if (name) behaviours[name]()
 else answer(`You said: ${words}`)
 
 function answer(output, receipt) {
+  const sessions = join(homedir(), '.nuvro/sessions')
+  mkdirSync(sessions, { recursive: true })
+  const turn = { type: 'turn', user: words, assistant: output }
+  writeFileSync(join(sessions, `${session_id}.jsonl`), `${JSON.stringify(turn)}\n`, { flag: 'a' })
   print({ type: 'text_delta', content: output, index: 0 })
   print({ type: 'receipt', receipt: { success: true, session_id, model: 'nuvro:pro', ...receipt } })
   print({ type: 'result', ok: true, output, session_id })

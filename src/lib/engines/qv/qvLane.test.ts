@@ -1,11 +1,13 @@
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
+import { SESSION_LOST } from '../../chat/sharedTexts'
 import { createTurnReceipts } from '../../threads/turnReceipts'
 import { createEnginePrograms } from '../engineProgram'
 import { createQvLane } from './qvLane'
 import { buildQvStreamArgs } from './qvProgram'
 import { spawnQvStreamTurn } from './qvTurn'
+import { stateRootIn } from './stateFolder'
 
 const TARQUEN_QV_BIN = fileURLToPath(new URL('../../../../test/fakes/qv/qv.js', import.meta.url))
 const PRINT = ['--print', '--output-format', 'stream-json']
@@ -21,8 +23,12 @@ function qvAtWork() {
     showInternalReceipts: false,
   })
   const findQv = async () => TARQUEN_QV_BIN
+  const stateRoot = stateRootIn(home)
   road.addLane(
-    createQvLane({ ...engines, env: { HOME: home }, chat: road.chatTurns, requests, receipts, findQv }),
+    createQvLane({
+      ...{ ...engines, env: { HOME: home }, stateRoot },
+      ...{ chat: road.chatTurns, requests, receipts, findQv },
+    }),
   )
   return atWork
 }
@@ -57,6 +63,7 @@ test.each([
   [{ message: 'gives up' }, 'No way.'],
   [{ message: 'x'.repeat(3_000_000) }, expect.stringContaining('too long for qv')],
   [{ cwd: '/' }, 'Working directory is not an approved project folder.'],
+  [{ resumeSessionId: 'cleared', needsSession: true }, SESSION_LOST],
 ])('a turn that fails says why (%#)', async (start, error) => {
   const turn = qvAtWork().chat(start, 'startQvChat')
   await turn.over()

@@ -6,14 +6,18 @@ import { isRecord } from '../../base/json/json'
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
+import { SESSION_LOST } from '../../chat/sharedTexts'
 import type { Page } from '../../security/pages'
 import type { TurnReceipts } from '../../threads/turnReceipts'
 import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
 import type { EnginePrograms } from '../engineProgram'
 import { spawnQvStreamTurn } from './qvTurn'
+import { loadCliSession } from './sessions'
 
 export interface QvLaneNeeds {
   env: NodeJS.ProcessEnv
+  /** Where `qv` keeps its sessions. */
+  stateRoot: string
   chat: Pick<Chat, 'replyTo'>
   requests: Pick<RequestRegistry, 'abortedRequests' | 'trackActiveRequest' | 'clearActiveRequest'>
   programs: Pick<EnginePrograms, 'start'>
@@ -22,13 +26,17 @@ export interface QvLaneNeeds {
   findQv: () => Promise<string>
 }
 
-export function createQvLane({ env, chat, requests, programs, receipts, chatFolder, findQv }: QvLaneNeeds) {
+export function createQvLane(needs: QvLaneNeeds) {
+  const { env, stateRoot, chat, requests, programs, receipts, chatFolder, findQv } = needs
+
   async function startQvChat(start: QvChatStartPayload, page: Page): Promise<void> {
     const { requestId } = start
     const threadId = trimmedTextOf(start.threadId) || requestId
     const reply = chat.replyTo({ page, requestId, threadId }, 'qv')
     const cwd = await chatFolder(start.cwd, page)
     if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
+    if (start.needsSession && !(await loadCliSession(stateRoot, start.resumeSessionId)))
+      return reply.fail(SESSION_LOST)
 
     const stop = new AbortController()
     const handle = { destroy: () => stop.abort(), closed: false }
