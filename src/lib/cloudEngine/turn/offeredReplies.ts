@@ -3,16 +3,22 @@
  * own words, and those permit a push or an act outside the workspace.
  */
 import type { ServerTurnOption } from '../../../types'
+import { hasText, listOf, recordOf } from '../../base/json/fields'
 import { nuvro2MessageAuthorizesWork } from '../context/workContinuation'
 import { nuvro2ExternalActionIntent } from '../routing/turnIntents'
 
-/** Stands before the reply, so that a bare "yes" counts as consent to a push. */
+/** What a bare yes would answer, at worst. */
 const OFFER = [{ role: 'assistant', content: 'Shall I push it?' }] as const
 
 const PERMITS = [nuvro2ExternalActionIntent, (words: string) => nuvro2MessageAuthorizesWork(words, OFFER)]
 
-/** Where the message permits what the label doesn't, the person reads it before it goes. */
-export function tellUnseenPermission(option: ServerTurnOption): ServerTurnOption {
+/** Where a message permits what its label doesn't, the person reads it before it goes. */
+export const offeredReplies = (options: unknown): ServerTurnOption[] =>
+  listOf<ServerTurnOption>(options)
+    .filter(option => hasText(recordOf(option).label) && hasText(recordOf(option).message))
+    .map(tellUnseenPermission)
+
+function tellUnseenPermission(option: ServerTurnOption): ServerTurnOption {
   const { label, message, confirm } = option
   if (!PERMITS.some(permits => permits(message) && !permits(label))) return option
   return { ...option, confirm: [confirm, `This says for you: “${message}”`].filter(Boolean).join(' ') }

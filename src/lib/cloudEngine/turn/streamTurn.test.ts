@@ -120,7 +120,8 @@ test('a button that would permit more than stands on it is read out first', asyn
     option('Yes', 'Yes, go on.'),
     option('Another idea', 'What else could we try?'),
   ]
-  backend.next(TURN_ROUTE, events(text('Hi'), { type: 'options', options: [more, yes, ...plain] }))
+  const options = [more, null, { label: 'Without a message' }, yes, ...plain]
+  backend.next(TURN_ROUTE, events(text('Hi'), { type: 'options', options }))
   const turn = ask('hello')
   await turn.over()
   const told = [more, yes].map(said => ({ ...said, confirm: `This says for you: “${said.message}”` }))

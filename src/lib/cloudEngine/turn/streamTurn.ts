@@ -14,7 +14,7 @@ import { escalationStatus } from '../../chat/escalation'
 import { createReplyCompletion } from '../../chat/replyCompletion'
 import type { TurnTools } from '../cloudEngine'
 import { classifyReceiptFailure } from '../receipts/receiptRules'
-import { tellUnseenPermission } from './offeredReplies'
+import { offeredReplies } from './offeredReplies'
 import type { PreparedTurn } from './prepareTurn'
 import { endAnswered, endFailed, endStopped } from './turnEndings'
 import { createTurnRecord } from './turnRecord'
@@ -114,8 +114,8 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
     else if (event.type === 'receipt') noteReceipt(recordOf(event.receipt))
     else if (event.type === 'text_reset')
       reply.tell({ type: 'text_reset', ...(textOf(event.reason) && { reason: textOf(event.reason) }) })
-    else if (event.type === 'options' && Array.isArray(event.options))
-      reply.tell({ ...event, type: 'options', options: event.options.map(tellUnseenPermission) })
+    else if (event.type === 'options')
+      reply.tell({ ...event, type: 'options', options: offeredReplies(event.options) })
     else reply.tell(event as TarquenEvent)
   }
 
