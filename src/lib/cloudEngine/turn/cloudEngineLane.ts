@@ -42,9 +42,9 @@ export function createCloudEngineLane(tools: TurnTools) {
       conversationKey: start.conversationId || reply.threadId,
       workDirExists: await isDirectoryAsync(workDir),
     }
-    // By all they said: a name in quotes asks for that file, and not for a list.
-    if (start.useTools && asked.workDirExists && isFileInventoryPrompt(said))
-      return answerWithInventory(asked, tools)
+    // What is quoted doesn't ask for a list, but may name the file that the person wants.
+    const wantsList = [asked.intent, said].every(isFileInventoryPrompt)
+    if (start.useTools && asked.workDirExists && wantsList) return answerWithInventory(asked, tools)
 
     const turn = await prepareTurn(asked, tools)
     // Stopped while it was being prepared: nothing has left this computer, and nothing will.

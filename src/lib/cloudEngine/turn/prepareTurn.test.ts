@@ -131,7 +131,8 @@ test('which files there are is answered without the backend, what is in one of t
     'end',
   ])
   expect(backend.requests).toEqual([])
-  expect(await ask('Show me the file "README.md"').body()).toHaveProperty('message')
+  for (const other of ['Show me the file "README.md"', 'Translate "what files do we have?"'])
+    expect(await ask(other).body()).toHaveProperty('message')
 })
 
 test('a folder that is not approved, or has gone, starts nothing', async () => {
