@@ -11,10 +11,10 @@ interface CloseTabDialogProps {
 }
 
 export function CloseTabDialog({ label, reason, onCancel, onConfirm }: CloseTabDialogProps) {
-  const cancel = useRef<HTMLButtonElement>(null)
   const close = useRef<HTMLButtonElement>(null)
   const confirmOnEnter = useStableCallback((event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.target === cancel.current) return
+    // A button with the focus takes the key itself.
+    if (event.key !== 'Enter' || event.target instanceof HTMLButtonElement) return
     event.preventDefault()
     event.stopPropagation()
     onConfirm()
@@ -38,7 +38,7 @@ export function CloseTabDialog({ label, reason, onCancel, onConfirm }: CloseTabD
       }
       actions={
         <>
-          <Button ref={cancel} className="frame-tab-answer" onClick={onCancel}>
+          <Button className="frame-tab-answer" onClick={onCancel}>
             Cancel <KeyCap>Esc</KeyCap>
           </Button>
           <Button ref={close} className="frame-tab-answer" look="primary" onClick={onConfirm}>
