@@ -1,4 +1,6 @@
 import type { Message, Thread } from '../../types'
+import { trimmedTextOf } from '../base/json/fields'
+import { cutText } from '../base/text/plainText'
 
 const LONGEST_TITLE = 60
 
@@ -31,5 +33,4 @@ function firstIdeaOf({ id, title, nuvroContext, messages }: Thread): string {
   return titleOf(messages.find(message => message?.role === 'user' && titleOf(message.text))?.text)
 }
 
-const titleOf = (text: unknown): string =>
-  typeof text === 'string' ? text.trim().slice(0, LONGEST_TITLE) : ''
+const titleOf = (text: unknown): string => cutText(trimmedTextOf(text), LONGEST_TITLE)

@@ -55,7 +55,7 @@ export const ellipsize = (text: string, limit: number): string =>
 export const oneLine = (text: string, limit: number): string => ellipsize(collapseSpaces(text), limit)
 
 /** As `oneLine`, but nothing marks the cut. */
-export const lineStart = (text: unknown, limit: number): string => collapseSpaces(text).slice(0, limit)
+export const lineStart = (text: unknown, limit?: number): string => cutText(collapseSpaces(text), limit)
 
 /** As it stands, with a last line that tells of the cut. */
 export const truncate = (text: string, limit: number): string =>

@@ -1,12 +1,11 @@
 /** The words and numbers that an action takes, and those that it says. */
 import { clampInteger } from '../../base/text/clampInteger'
-import { cutText, oneLine } from '../../base/text/plainText'
+import { cutText, lineStart, oneLine } from '../../base/text/plainText'
 
 export const asText = (value: unknown): string => String(value || '')
 
 /** On one line, and cut without a mark: it is typed or searched for as it stands. */
-export const cleanText = (value: unknown, longest?: number): string =>
-  cutText(asText(value).replace(/\s+/g, ' ').trim(), longest)
+export const cleanText = (value: unknown, longest?: number): string => lineStart(asText(value), longest)
 
 /** On one line, with a mark where it was cut. */
 export const compactVoiceText = (value: unknown, longest = 700): string => oneLine(asText(value), longest)
