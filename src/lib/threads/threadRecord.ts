@@ -4,17 +4,18 @@ import { type Fields, listOf, numberOf, textOf } from '../base/json/fields'
 import { type FieldTypes, soundFields } from '../base/json/soundFields'
 import { MODEL_FIELDS } from '../chat/engineModels'
 
-const TOOL_CALL: FieldTypes = { id: 'string', label: 'string', plan: 'string', choices: [{ options: [{}] }] }
+/** Other programs may write null for what is missing. One such text would keep the whole chat from being drawn. */
+const TOOL_CALL: FieldTypes = { id: 'text', label: 'text', plan: 'text', choices: [{ options: [{}] }] }
 
 const MESSAGE: FieldTypes = {
-  id: 'string',
-  role: 'string',
-  text: 'string',
-  thinking: 'string',
-  statusLabel: 'string',
-  parts: [{ text: 'string', tool: TOOL_CALL }],
+  id: 'text',
+  role: 'text',
+  text: 'text',
+  thinking: 'text',
+  statusLabel: 'text',
+  parts: [{ text: 'text', tool: TOOL_CALL }],
   toolCalls: [TOOL_CALL],
-  attachments: [{ name: 'string', path: 'string' }],
+  attachments: [{ name: 'text', path: 'text' }],
   helpers: [{}],
   serverOptions: [{}],
 }
@@ -44,13 +45,9 @@ export function threadOf(record: object, place = { id: '', projectId: '' }): Thr
     title: textOf(sound.title),
     createdAt: numberOf(sound.createdAt) ?? 0,
     updatedAt: numberOf(sound.updatedAt) ?? 0,
-    messages: listOf<Message>(sound.messages).map(withText).map(withWholeParts),
+    messages: listOf<Message>(sound.messages).map(withWholeParts),
   }
 }
-
-/** Null stands for no text in files of others. One such message would keep the whole chat from being drawn. */
-const withText = (message: Message): Message =>
-  message.text === null ? { ...message, text: undefined } : message
 
 /** Parts of which only the frame is left can't be drawn. */
 function withWholeParts(message: Message): Message {

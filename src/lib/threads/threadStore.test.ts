@@ -96,7 +96,12 @@ test('a file without a chat in it is told, and kept aside as long as the chat th
 test('a damaged step costs a reply only that step', async () => {
   const { readThreadAsync, dir, save } = open()
   await save(chat('t1'))
-  const parts = [{ id: 'a', type: 'text', text: 'Done.' }, { id: 'b', type: 'tool', tool: 7 }, null]
+  const parts = [
+    { id: 'a', type: 'text', text: 'Done.' },
+    { id: 'b', type: 'tool', tool: 7 },
+    { id: 'c', type: 'text', text: null },
+    null,
+  ]
   writeFileSync(join(dir, 't1.json'), JSON.stringify({ messages: [{ ...said('Hello'), parts }] }))
   expect((await readThreadAsync('p1', 't1'))?.messages[0]?.parts).toEqual(parts.slice(0, 1))
 })

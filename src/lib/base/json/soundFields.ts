@@ -2,8 +2,8 @@
 import type { Fields } from './fields'
 import { isRecord } from './json'
 
-/** A record with its own fields, a list of such records, or a plain type, for which null may stand. */
-type FieldType = FieldTypes | readonly [FieldTypes] | 'string' | 'number' | 'boolean'
+/** A record with its own fields, a list of such records, or a plain type, for which null may stand. A 'text' is a string, and never null. */
+type FieldType = FieldTypes | readonly [FieldTypes] | 'text' | 'string' | 'number' | 'boolean'
 
 export interface FieldTypes {
   readonly [field: string]: FieldType
@@ -17,8 +17,8 @@ export function soundFields(record: Fields, types: FieldTypes): Fields {
   let sound = record
   for (const field in types) {
     const [value, type] = [record[field], types[field]!]
-    if (value === undefined || typeof value === type) continue
-    if (value === null && typeof type === 'string') continue
+    if (value === undefined || typeof value === (type === 'text' ? 'string' : type)) continue
+    if (value === null && typeof type === 'string' && type !== 'text') continue
     const kept = typeof type === 'string' ? undefined : soundValue(value, type)
     if (kept === value) continue
     if (sound === record) sound = { ...record }

@@ -21,7 +21,7 @@ const DRAFT: FieldTypes = {
   key: 'string',
   unsent: { text: 'string', attachments: [ATTACHMENT], teamMember: 'string', writtenAt: 'number' },
   queued: [{ id: 'string', text: 'string', attachments: [ATTACHMENT], options: {} }],
-  turn: { projectId: 'string', threadId: 'string', messages: [{ id: 'string', text: 'string' }] },
+  turn: { projectId: 'string', threadId: 'string', messages: [{ id: 'text', text: 'text' }] },
 }
 
 /** One file for each chat. A key may hold what no file name can, so the name is its digest. */
