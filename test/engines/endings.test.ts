@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { processesOf } from '../support/launch'
+import { person } from '../support/person'
 import { expectReplyCutOff, sendInWindow } from '../support/quitDuringReply'
 import { openChat } from './openChat'
 import { claudeCode, codex, warmClaudeCode } from './realEngines'
@@ -25,16 +26,24 @@ describe.each([
     await expectReplyCutOff(app(), engine.backend)
   })
 
-  test('goes on in a new session when it has lost the old one', async () => {
-    const { home, models, talk } = await openChat(engine, { Hello: [{ says: 'Hello there.' }] })
-    await talk('Hello')
+  test('reads the whole chat again when it has lost its session', async () => {
+    const { app, home, models } = await openChat(engine, {
+      Hello: [{ says: 'The wall is red.' }],
+      'What colour?': [{ says: 'Red.' }],
+    })
+    await sendInWindow(app(), [engine.backend], 'Hello')
+    const { reads, say } = person(app().page)
+    await reads('The wall is red.')
+    const turns = (step: string) => app().telemetry(`turn_${step}`).length
+    await expect.poll(() => turns('start') - turns('end')).toBe(0)
     for (const { pid } of engines(home)) process.kill(pid)
     await expect.poll(() => engines(home)).toEqual([])
     for (const sessions of ['.claude/projects', '.codex/sessions'])
       rmSync(join(home, sessions), { recursive: true, force: true })
-    expect(await talk('Hello again')).toMatchObject({ says: 'Hello there.' })
-    await talk('Hello once more')
-    expect(models.asked.at(-1)?.messages).toEqual(['Hello again', 'Hello once more'])
+    await say('What colour?')
+    await reads('Red.')
+    expect(models.asked.at(-1)?.messages).toEqual(['What colour?'])
+    expect(models.asked.at(-1)?.reads).toContain('The wall is red.')
   })
 
   test.each(['the engine', 'the application'])(

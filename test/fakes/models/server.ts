@@ -22,6 +22,8 @@ export interface Asked {
   model: string
   /** All that the person has written in this chat, the oldest first. */
   messages: string[]
+  /** The whole conversation, with the notes that the engine and the application have put into it. */
+  reads: string
   /** What tools have given back to the model since the last message. */
   results: string[]
   /** An answer is given up by the engine, or by a model that breaks off. */
@@ -47,7 +49,8 @@ export async function openModels() {
     const service = services.find(({ path }) => path === incoming.url?.split('?')[0])
     if (!service) return response.writeHead(404).end()
     const { model, history } = service.read(await text(incoming))
-    const request: Asked = { model, ...whatMatters(history), answer: 'on its way' }
+    const reads = history.map(({ text }) => text).join('\n')
+    const request: Asked = { model, reads, ...whatMatters(history), answer: 'on its way' }
     asked.push(request)
     response.on('close', () => {
       request.answer = response.writableFinished ? 'complete' : 'given up'
