@@ -7,6 +7,7 @@ import { noAcpNeighbours } from '../../../../test/support/neighbours'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import type { AcpChatStartPayload } from '../../../types'
 import { isPidAlive } from '../../base/process/processIdentity'
+import { SESSION_LOST } from '../../chat/sharedTexts'
 import type { AcpNeighbours } from './neighbours'
 
 const STOPPED = [{ type: 'result', result: '[stopped by user]', duration_ms: 0 }, 'end']
@@ -114,6 +115,7 @@ test.each([
 ] as const)('a session that cannot be had gives way to a new one (%s)', async (quirk, reason) => {
   const { talk, logged } = agents({}, quirk)
   expect((await talk('hello', { resume: 'gone' })).at(-1)).toBe('end')
+  expect(await talk('and then?', { resume: 'gone', needsSession: true })).toEqual([{ error: SESSION_LOST }])
   expect(logged('acp_resume_lost')).toMatchObject([{ reason, count: 1, afterIdleStop: false }])
 })
 

@@ -3,6 +3,7 @@ import { fakeAcp } from '../../../../test/fakes/acp/fakeAcp'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { noAcpNeighbours } from '../../../../test/support/neighbours'
 import { isPidAlive } from '../../base/process/processIdentity'
+import { SESSION_LOST } from '../../chat/sharedTexts'
 
 const PATIENT = { timeout: 15_000 }
 
@@ -32,6 +33,8 @@ test('a chat keeps its Devin, which is granted what it asks, until the model cha
     { session_id: init!.session_id },
     { content: 'You said: hello' },
   ])
+  const onlyWhatIsNew = { resume: 'gone', needsSession: true }
+  expect(await talk('And then?', onlyWhatIsNew)).toEqual([{ error: SESSION_LOST }])
   expect(calls('initialize').map(({ args }) => args.join(' '))).toEqual([
     '--model swe-2 acp',
     '--model swe-3 acp',

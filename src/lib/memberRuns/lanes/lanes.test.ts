@@ -6,7 +6,8 @@ import { hasEnded, lanesAtWork } from '../../../../test/support/lanesAtWork'
 import { buildScript } from '../../../../test/support/sampleScript/build'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { scripts } from '../../../../tools/bundles.mjs'
-import { OUTSIDE } from '../isolation/codexRun'
+import { askOutside, type OutsideNews } from '../isolation/askOutside'
+import { type CodexRun, OUTSIDE } from '../isolation/codexRun'
 import { openOutside } from '../isolation/outside'
 import { readHandoffRequest } from './handoffRequest'
 import { nuvroFallbackEnv } from './index'
@@ -194,6 +195,11 @@ describe('Codex', () => {
     worker.stopWorkerChild()
     expect(await running).toMatchObject({ stopped_early: true, output: 'One.' })
     expect(hasEnded(Number(readFileSync(join(root, 'pid'), 'utf8')))).toBe(true)
+
+    const free = { model: 'sol', cwd: root, sandbox: 'danger-full-access' } as unknown as CodexRun
+    const heard: OutsideNews[] = []
+    await askOutside(outside.path, { run: free, prompt: 'Hi' }, news => void heard.push(news))
+    expect(heard).toEqual([{ error: expect.stringContaining('Codex needs its sandbox') }])
   })
 
   test.each([
