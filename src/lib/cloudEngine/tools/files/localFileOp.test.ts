@@ -186,6 +186,15 @@ test('what the turn does in its shell is undone with the rest', async () => {
   expect(['a.ts', 'b.ts'].map(read)).toEqual(['a', 'b'])
 })
 
+test('a document in another encoding can be replaced, and brought back as it was', async () => {
+  const latin = Buffer.from('café', 'latin1')
+  const { checkpoints, fileOp, read, workDir } = await desktopToolsAtWork({ 'menu.md': latin })
+  await fileOp({ type: 'write', path: 'menu.md', content: 'Tea' })
+  expect(read('menu.md')).toBe('Tea')
+  await checkpoints.restoreCliCheckpoint('t1')
+  expect(readFileSync(join(workDir, 'menu.md'))).toEqual(latin)
+})
+
 test('what the person saves in a document while it is edited stays', async () => {
   const { fileOp, read, store, workDir } = await desktopToolsAtWork({ 'plan.md': 'Plan: \n' })
   const rounds = Array.from({ length: 12 }, (_, round) => `person ${round}\n`)
