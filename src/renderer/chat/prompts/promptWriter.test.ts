@@ -114,10 +114,12 @@ test('a session outlives a plan and another engine’s turn, and hears of both',
 test('after the engine has lost its session, the next one hears the chat', async () => {
   const { main, chats, talk } = await roomAtWork()
   await talk('Hello Ana', 'Hello!', 's1')
-  void chats.send('Thanks!', [], 'p', 't')
+  const onBackgroundStart = vi.fn()
+  void chats.send('Thanks!', [], 'p', 't', { onBackgroundStart })
   const lost = await vi.waitUntil(() => main.turns.find(({ message }) => message === 'Thanks!'))
   lost.fail(SESSION_LOST)
   const next = await vi.waitUntil(() => main.turns[main.turns.indexOf(lost) + 1])
   expect(next.resume).toBeNull()
+  expect(onBackgroundStart).toHaveBeenCalledOnce()
   expect(next.message).toMatch(/User: Hello Ana\n\nAssistant: Hello!\n.*\n\n---\n\nThanks!$/s)
 })

@@ -209,11 +209,13 @@ export function createTurns(needs: TurnsNeeds) {
 
   function noteRequest(turn: Turn, requestId: string): void {
     const { threadId, options, engine, taskContext } = turn
+    const isAskedAgain = turn.requestId !== undefined
     turn.requestId = requestId
     state.setState(({ requestIdByThread }) => ({
       requestIdByThread: { ...requestIdByThread, [threadId]: requestId },
     }))
     turnDrafts.follow(turn)
+    if (isAskedAgain) return
     quietly(() => options.onBackgroundStart?.({ requestId, threadId, backend: engine.backend, taskContext }))
   }
 
