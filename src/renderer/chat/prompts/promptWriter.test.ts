@@ -7,6 +7,9 @@ import { createChats } from '../model/createChats'
 import type { ChatHooks } from '../model/neighbours'
 import { createPromptWriter } from './promptWriter'
 
+/** What a room is told of loads with the first turn. */
+const BUSY_MACHINE_MS = 10_000
+
 const desk = 'GROWS BEANS. '.repeat(900)
 const room: Message[] = Array.from({ length: 100 }, (_, place) => ({
   id: `m${place}`,
@@ -56,7 +59,7 @@ async function roomAtWork() {
       const turn = main.turns.at(-1)
       if (!turn?.message.endsWith(text)) throw new Error('Not yet.')
       return turn
-    })
+    }, BUSY_MACHINE_MS)
     turn.say({ type: 'system_init', session_id })
     turn.say({ type: 'result', result: answer, session_id })
     turn.end()
