@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { type FeedTheme, THEME_MAX } from '../../../lib/feed/view/records'
+import { useLeftByKey } from '../../ui'
 import { Problem } from '../parts'
 
 interface FeedThemeHeadlineProps {
@@ -47,6 +48,8 @@ export function FeedThemeHeadline({
     setDraft(null)
     if (words && words !== text && !(await onSave(words))) setDraft(words)
   }
+
+  useLeftByKey(field, () => end(draft ?? ''))
 
   return (
     <div className="feed-theme">

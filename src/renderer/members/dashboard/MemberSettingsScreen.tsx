@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { clockTime } from '../../../lib/base/text/timeTexts'
 import { GENERAL_LIMIT_USD, subscriptionOf } from '../../../lib/memberRuns/spend/generalLimit'
 import { spendLine } from '../../../lib/memberRuns/spend/spendLine'
@@ -9,7 +9,7 @@ import { engineSwitchingOf, MEMBER_MODELS } from '../../engines/switching'
 import { useWorkbench } from '../../frame'
 import { useHomePlayerStatus } from '../../homePlayer/homeStatus'
 import { teamPanelOf } from '../../teamHub/state/teamPanel'
-import { TextField, type TextFieldProps, useStableCallback } from '../../ui'
+import { TextField, type TextFieldProps, useLeftByKey } from '../../ui'
 import { ChoiceField } from './ChoiceField'
 import type { TeammateProps } from './TeammateDashboard'
 import { orThrow, useOutcome } from './useOutcome'
@@ -97,20 +97,17 @@ interface SavedFieldProps extends TextFieldProps {
 
 function SavedField({ saved, onLeave, ...field }: SavedFieldProps) {
   const input = useRef<HTMLInputElement>(null)
-  const leave = useStableCallback((typed: string) => typed !== saved && onLeave(typed))
-  useLayoutEffect(() => {
-    const { current } = input
-    // A key can close the panel under the field, which then loses the focus without an event.
-    return () => {
-      if (current && document.activeElement === current) leave(current.value.trim())
-    }
-  }, [leave])
+  function leave({ value }: HTMLInputElement): void {
+    const typed = value.trim()
+    if (typed !== saved) onLeave(typed)
+  }
+  useLeftByKey(input, leave)
   return (
     <TextField
       {...field}
       ref={input}
       defaultValue={saved}
-      onBlur={({ target }) => leave(target.value.trim())}
+      onBlur={({ target }) => leave(target)}
       onKeyDown={({ key, currentTarget, nativeEvent }) => {
         if (nativeEvent.isComposing) return
         if (key === 'Escape') currentTarget.value = saved
