@@ -45,7 +45,7 @@ export function turnEndFailed(end: TurnEnd = {}): boolean {
   return end.ok === false || Boolean(end.aborted) || hasError(end) || exitedBadly(end)
 }
 
-/** It went wrong, and its end doesn't say how. */
+/** The turn failed, and neither a status nor a stop reason tells why. */
 export const endedWithoutReason = (end: TurnEnd): boolean =>
   turnEndFailed(end) && !end.aborted && !end.status && !end.stopReason
 
