@@ -6,7 +6,8 @@ import { onTestFinished } from 'vitest'
 /** An empty folder of the running test's own, gone when the test has finished. */
 export function temporaryFolder(): string {
   const folder = newFolder()
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  // What the test has begun may still write its last file.
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
   return folder
 }
 
