@@ -52,6 +52,7 @@ test.each([
   // path, may be read, may be written
   ['project/src/app.ts', true, true],
   ['project/src/new/file.ts', true, true],
+  ['project/.vscode/settings.json', true, true],
   ['project/.env', false, false],
   ['project/keys/config', false, false],
   ['project/out/other.md', false, false],

@@ -11,7 +11,7 @@ import { canonicalPath } from '../../base/files/canonicalPath'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import type { ApprovedPaths } from '../approvedPaths'
 import type { FileAccessNeighbours } from './neighbours'
-import { createSensitivePathTest, isRunFromPath, type SensitivePathOptions } from './sensitivePaths'
+import { createSensitivePathTest, type SensitivePathOptions } from './sensitivePaths'
 
 export interface FileAccessNeeds {
   home: string
@@ -66,7 +66,7 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
 
   async function mayWrite(path: string): Promise<boolean> {
     const target = await canonicalPath(path)
-    if (isSensitive([path, target]) || [path, target].some(isRunFromPath)) return false
+    if (isSensitive([path, target])) return false
     await approved.loadApprovedFilePathsAsync()
     // A document that the person opened saves itself, also where its folder isn't theirs to give.
     if (neighbours.docs.isMarkdownPath(target) && approved.sessionApprovedReadPaths.has(target)) return true

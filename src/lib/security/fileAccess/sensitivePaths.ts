@@ -32,8 +32,6 @@ const PRIVATE_FOLDERS = new Set([
   '.nuvro',
 ])
 
-const RUN_FOLDERS = ['.vscode', '.idea', '.zed', '.devcontainer', '.husky']
-
 const SECRET_FILES = [
   'auth.json',
   '.envrc',
@@ -125,9 +123,6 @@ export function isSecretPath(path: string): boolean {
     (SECRET.test(name) && !CODE_OR_DOCUMENT.test(name))
   )
 }
-
-/** Whether an editor or git may run what is written there: a page may only read it. */
-export const isRunFromPath = (path: string): boolean => partsOf(path).some(part => RUN_FOLDERS.includes(part))
 
 function isPrivate(parts: string[]): boolean {
   const name = parts.at(-1)!
