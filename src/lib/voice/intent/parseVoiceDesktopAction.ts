@@ -32,11 +32,14 @@ import { teamLoopParsers } from './teamLoop'
 const LEAD =
   /^(?:(?:um|uh|er|and|also|hey|ok|okay|alright|great|yes|yeah|well|first(?=,)|so|just|now|then|quickly|please|let's|go ahead and|(?:can|could|would|will) you|i(?:'d like| would like| want| need)(?: you to| to(?! (?:type|search for)\b))),? )+/i
 
+/** Also said behind one, but "remind me to make time for me" means it. */
+const FOR_ME = /(?<!^remind me .*),? for me(?=(?:,? please)?[?.!]*$)/i
+
 export function parseVoiceDesktopAction(
   said: string,
   now = new Date(),
 ): { payload: VoiceDesktopActionBasePayload } | undefined {
-  const sentence = squeeze(said).replace(LEAD, '')
+  const sentence = squeeze(said).replace(LEAD, '').replace(FOR_ME, '')
   for (const parse of parsers) {
     const payload = parse(sentence, now)
     if (payload) return payload === 'stop' ? undefined : { payload }

@@ -18,20 +18,14 @@ const neverSteers = [
   ...chatWork,
   partOf(`${steered}|heartbeat|next (lane|goal)`),
   "commander's|orchestrator's|(commander|orchestrator) to",
-  '(goals|ticks?|lanes?|heartbeats?) (past|of|for {not me}|in|with|at)',
+  '(goals|ticks?|lanes?|heartbeats?) (past|of|for|in|with|at)',
   'step (in|of|on) (the|our|my|this)',
   ...beyondTheLoop,
   ...setUp,
   'always-?on',
 ]
 /** "Show me the team hub" asks for the view. */
-const neverRuns = [
-  ...neverSteers,
-  'pause',
-  'resume',
-  'stop',
-  'ASK show me [the|my] (team hub|commander) DONE',
-]
+const neverRuns = [...neverSteers, 'pause', 'resume', 'stop', '^show me [the|my] (team hub|commander) DONE']
 const timed = ['duration', 'for DIGITS (minutes?|hours?)']
 
 export const teamLoopParsers = [

@@ -207,7 +207,7 @@ export const pageReadingParsers = [
 export const pageAddressParsers = [
   parser('copy_browser_url', {
     says: [
-      'copy [this|the|current] [page|site|website|browser] (url|link) {not of|from|for {not me}}',
+      'copy [this|the|current] [page|site|website|browser] (url|link) {not of|for|from}',
       'copy [the] (url|link|address) of (this|the current) [browser] PAGE',
       'copy [the] [current] (url|link) [to] [my|the] clipboard',
       'put (this|the|current) [page] (url|link) CLIP',
