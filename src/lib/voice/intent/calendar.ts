@@ -33,14 +33,14 @@ const parseReminder = reserve(
   'remind me|(set|create|add) [a] reminder',
   parser('create_reminder', {
     isFree: true,
-    needs: [`ASK (${asksForReminder})`],
+    needs: [`^(${asksForReminder})`],
     // "Add a reminder email" is work on a product.
     refuses: [
-      `ASK (set|create|add) [a] reminder {not ${afterReminder}} WORD`,
+      `^(set|create|add) [a] reminder {not ${afterReminder}} WORD`,
       // Two wishes.
       '(and|then) (remind me|[on|next|this] (today|tonight|tomorrow|WEEKDAY) [at CLOCK] to)',
       // The person has not finished.
-      '(to|about|that) $.|ASK remind me DONE',
+      '(to|about|that) $.|^remind me DONE',
     ],
     fields: {
       title: titleOf,
@@ -54,7 +54,7 @@ export const calendarSearchParser = parser('calendar_search', {
   isFree: true,
   needs: [
     // Any other question is about an event, not for it: "what do I wear to the event".
-    "ASK (WHATS (on|in|my|the) [next]|what (time is|do i have|are my|meetings?|events?|appointments?)|when|where (is|are)|where's|who|(is|are) there|do i have|i think|check|search|look (up|for)|find)",
+    "^(WHATS (on|in|my|the) [next]|what (time is|do i have|are my|meetings?|events?|appointments?)|when|where (is|are)|where's|who|(is|are) there|do i have|i think|check|search|look (up|for)|find)",
     'calendar|meetings?|events?|appointments?',
   ],
   refuses: [
@@ -62,7 +62,7 @@ export const calendarSearchParser = parser('calendar_search', {
     ...harmful,
     'did|was|were|had|went|led|wrote|said|last|find an?|create|cancel|reschedule|event (handlers?|listeners?|loop)|(click|key|change) events?|the (web|internet)',
     `notes|rooms?|near|emits?|emitted|fires?|fix|stored|logs?|overlaps?|difference|google|${partsOfProducts}`,
-    "[good] time for|that (i|we) can|(networking|search [for]) events?|ASK (where is|where's) [the|my] calendar DONE",
+    "[good] time for|that (i|we) can|(networking|search [for]) events?|^(where is|where's) [the|my] calendar DONE",
   ],
   fields: {
     query: queryOf,
@@ -79,7 +79,7 @@ const withoutOpening = (sentence: string) => sentence.replace(/\band open remind
 
 /** What it is about, and the words before that, which can only say when. */
 function partsOf(sentence: string): { when: string; about?: string; request: string } {
-  const request = removeMentions(withoutOpening(sentence), `ASK (${asksForReminder})`)
+  const request = removeMentions(withoutOpening(sentence), `^(${asksForReminder})`)
   const found = /^(?:that|about|of) (.+)/i.exec(request) ?? matter.exec(request)
   return { when: request.slice(0, found?.index ?? 0), about: found?.[1], request }
 }

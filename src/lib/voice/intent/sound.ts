@@ -23,7 +23,7 @@ const elsewhere =
 /** One word is enough to steer the sound, so questions and other requests that hold such a word are kept out. */
 const notSteering = [
   ...chatWork,
-  'ASK (what|which|who|how|is|are|does|copy|WEBVERB)',
+  '^(what|which|who|how|is|are|does|copy|WEBVERB)',
   'button|slider|files?|logs?|mic|microphone',
 ]
 
@@ -44,10 +44,10 @@ export const soundParsers = [
     isFree: true,
     needs: [
       music,
-      'ASK [open spotify and] (play|put on|listen to|queue|start)|ASK (open spotify and|search for|find)',
+      '^[open spotify and] (play|put on|listen to|queue|start)|^(open spotify and|search for|find)',
     ],
     refuses: [...chatWork, 'page', 'start an?', 'and (turn|make) (it|the)'],
-    when: sentence => mentions(sentence, 'spotify') || !mentions(sentence, 'ASK (search for|find)'),
+    when: sentence => mentions(sentence, 'spotify') || !mentions(sentence, '^(search for|find)'),
     fields: { query: searchOf },
   }),
   parser('spotify_volume', {
@@ -74,10 +74,7 @@ export const soundParsers = [
   }),
   // "Mute the video" is work on a page.
   parser('system_volume', {
-    says: [
-      `ASK (mute|unmute) [and (mute|unmute)] [it|everything|${device}] [now] DONE`,
-      `ASK ${onOrOff} DONE`,
-    ],
+    says: [`^(mute|unmute) [and (mute|unmute)] [it|everything|${device}] [now] DONE`, `^${onOrOff} DONE`],
     refuses: [...notSteering, music],
     fields: { muted: ({ sentence }) => !mentions(sentence, 'unmute|(turn|switch) on|on DONE') },
   }),
@@ -120,7 +117,7 @@ function searchOf({ sentence }: Heard): string | null | undefined {
   const rest = removeMentions(
     sentence,
     '(on|in|with) spotify',
-    'ASK [open spotify [and]] (play|put on|listen to|search for|find|queue|start) [some] [spotify]',
+    '^[open spotify [and]] (play|put on|listen to|search for|find|queue|start) [some] [spotify]',
     'please $.',
     '^[the] (song|track|music|album|playlist) [NAMING]',
   )

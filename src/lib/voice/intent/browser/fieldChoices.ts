@@ -74,7 +74,7 @@ export const fieldChoiceParsers = [
   parser('toggle_browser_focused_checkable', {
     needs: [`${focused} (${checkable}|control|field|input)|(checkbox|switch|toggle) [is] FOCUSED`],
     // In "is the focused switch on" and "the focused toggle" nothing is a verb.
-    refuses: [...focusedSafety, 'ASK (is|was|what|which)'],
+    refuses: [...focusedSafety, '^(is|was|what|which)'],
     when: sentence => mentions(removeMentions(sentence, `(the|this|${focused}) toggle`), checkVerb),
     fields: { checked: ({ sentence }) => checkedBy(sentence) },
   }),

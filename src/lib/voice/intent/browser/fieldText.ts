@@ -45,7 +45,7 @@ export const namedFieldTextParser = parser('set_browser_named_field_text', {
     'FOCUSED-FIELD',
     `replace ([the] SELECTION|${position})`,
     // What "the" names is a thing, and not the words to write.
-    'ASK put (the|this|that|these|those|my|our|some)',
+    '^put (the|this|that|these|those|my|our|some)',
   ],
   fields: {
     query: cleanName(`${notAName}|text|value`),

@@ -50,7 +50,7 @@ const namedHeading = parser('focus_browser_named_heading', {
 // "The button called Next" is a name, so the parsers by position leave every sentence with a naming word alone.
 export const pageFocusParsers = [
   parser('focus_browser_form_field', {
-    needs: [`ASK (FOCUS|${placeCursor})`, 'FIELD|form (errors?|issues?|problems?)'],
+    needs: [`^(FOCUS|${placeCursor})`, 'FIELD|form (errors?|issues?|problems?)'],
     refuses: [...shortSafety, 'NAMING'],
     fields: {
       target: firstOrNext(
@@ -63,7 +63,7 @@ export const pageFocusParsers = [
     },
   }),
   parser('focus_browser_page_control', {
-    needs: ['ASK (FOCUS)', 'first|next'],
+    needs: ['^(FOCUS)', 'first|next'],
     refuses: [...controlSafety, 'NAMING'],
     fields: {
       target: firstOrNext(lookUp({ button: 'buttons?', link: 'links?', control: 'controls?|elements?' })),
@@ -91,7 +91,7 @@ export const pageFocusParsers = [
   // A landmark that is called one comes before a heading of that name: "the main content section".
   landmarkParser(`${landmark}|main content|content~info|page (header|footer)`),
   parser('focus_browser_heading', {
-    needs: ['ASK (FOCUS-OR-MOVE)', 'headings?|h1|h2|h3|h4|h5|h6'],
+    needs: ['^(FOCUS-OR-MOVE)', 'headings?|h1|h2|h3|h4|h5|h6'],
     refuses: [...pageSafety, 'NAMING', someHeading],
     fields: { target: headingOf },
   }),
@@ -116,7 +116,7 @@ function headingOf({ sentence, now }: Heard) {
 
 function landmarkParser(...needs: string[]) {
   return parser('focus_browser_landmark', {
-    needs: ['ASK (FOCUS-OR-MOVE)', ...needs],
+    needs: ['^(FOCUS-OR-MOVE)', ...needs],
     // "Focus on the main problem" is advice.
     refuses: [
       ...pageSafety,

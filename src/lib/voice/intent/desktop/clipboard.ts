@@ -70,10 +70,10 @@ export const clipboardParsers = [
     refuses: searching,
   }),
   parser('read_clipboard', {
-    says: ['ASK (READ [me] [WHATS] [on|in] [my|the] clipboard [text|contents?]|what did i [just] copy) DONE'],
+    says: ['^(READ [me] [WHATS] [on|in] [my|the] clipboard [text|contents?]|what did i [just] copy) DONE'],
   }),
   parser('copy_selection', {
-    says: [`ASK (copy|read) [the|this|my] (SELECTION|WHATS ${selected}) [ONTO-CLIP] DONE`],
+    says: [`^(copy|read) [the|this|my] (SELECTION|WHATS ${selected}) [ONTO-CLIP] DONE`],
   }),
 ]
 
@@ -89,9 +89,9 @@ export const writeClipboardParser = parser('write_clipboard', {
     ...shell,
     ...consequential,
     'move',
-    'ASK (copy|put) (the {not text}|this|that|these|those|my|our|your|his|her|their|an?|some|all|AMOUNT|what)',
-    "ASK (copy|put) (it|everything|WORD 's|today's)",
-    `ASK (set|put) [the] (clipboard|copy buffer) (to|as) (${describedText})`,
+    '^(copy|put) (the {not text}|this|that|these|those|my|our|your|his|her|their|an?|some|all|AMOUNT|what)',
+    "^(copy|put) (it|everything|WORD 's|today's)",
+    `^(set|put) [the] (clipboard|copy buffer) (to|as) (${describedText})`,
   ],
   fields: { text: cleanText('clipboard|copy buffer|text', 500) },
 })

@@ -15,7 +15,7 @@ import {
 import { appNames } from './opening'
 
 const key = (name: string) =>
-  `ASK (press|hit|tap) [the] (${name}) [key] [once|twice|(N|AMOUNT-WORD) times?] DONE`
+  `^(press|hit|tap) [the] (${name}) [key] [once|twice|(N|AMOUNT-WORD) times?] DONE`
 const arrow = (side: string) => key(`${side} [arrow]|arrow ${side}`)
 const count = (heard: Heard) => (repeatCount(heard) > 1 ? repeatCount(heard) : undefined)
 
@@ -38,7 +38,7 @@ export const keyParsers = [
   }),
   parser('scroll_page', {
     // "The banner at the top of the page is wrong" asks for nothing.
-    needs: ['ASK (scroll|[press|hit] page|move (up|down)|go|jump|take me|top|bottom)'],
+    needs: ['^(scroll|[press|hit] page|move (up|down)|go|jump|take me|top|bottom)'],
     // "Go to the top customers" and "scroll down to the prices" name another place.
     refuses: [
       ...harmful,
@@ -62,15 +62,15 @@ export const keyParsers = [
 /** Takes any words for the text, and the front app may be a terminal. What a field's parser declined stays declined. */
 export const typeTextParser = parser('type_text', {
   says: [
-    'ASK (type [in]|enter|insert) [[the] text] <text> [(into|in) (this|the|current) (field|box|input|text field)] $.',
+    '^(type [in]|enter|insert) [[the] text] <text> [(into|in) (this|the|current) (field|box|input|text field)] $.',
   ],
   refuses: [
     // "Type check the project", "type the arguments" and "insert a divider" are work on the project.
-    'ASK type (of|safe|safety|checks?|checking|errors?|annotations?|definitions?|guards?|hints?|annotate|in the|it|everything)|as an? WORD $.',
-    `ASK type (the|this|that|these|those|all|each|every|our) [WORD] [WORD] (types|${chatWork.join('|')})`,
-    'ASK type (up|out|an? [WORD] [WORD] (email|mail|message|letter|reply|note|list|report|summary|intro|introduction|text|paragraph|description|headline|title|answer|comment|post|draft|story|poem))',
-    'ASK (enter|insert) (an?|the|another|some|more) {not text}',
-    `ASK (type|enter|insert) (${describedText})`,
+    '^type (of|safe|safety|checks?|checking|errors?|annotations?|definitions?|guards?|hints?|annotate|in the|it|everything)|as an? WORD $.',
+    `^type (the|this|that|these|those|all|each|every|our) [WORD] [WORD] (types|${chatWork.join('|')})`,
+    '^type (up|out|an? [WORD] [WORD] (email|mail|message|letter|reply|note|list|report|summary|intro|introduction|text|paragraph|description|headline|title|answer|comment|post|draft|story|poem))',
+    '^(enter|insert) (an?|the|another|some|more) {not text}',
+    `^(type|enter|insert) (${describedText})`,
     `(in|into) (${appNames}) DONE`,
     secondWishForIt,
     ...shell,
@@ -81,7 +81,7 @@ export const typeTextParser = parser('type_text', {
   ],
   // "Insert a table into the readme" is work on the readme.
   when: sentence =>
-    !mentions(sentence, 'ASK (enter|insert)') ||
+    !mentions(sentence, '^(enter|insert)') ||
     !mentions(
       sentence,
       '(in|into|to|on|above|below|after|before) (the|my|our|an?) {not text field|field|box|input}',

@@ -7,7 +7,7 @@ import { stripCourtesy, trimQuotes } from '../grammar/cleanUp'
 import { type Heard, lookUp, parser } from '../grammar/parser'
 import { severalSteps } from '../grammar/refusals'
 
-const open = 'ASK (open [up]|launch|show [me]|pull up|bring up|go to|switch to) [the|my]'
+const open = '^(open [up]|launch|show [me]|pull up|bring up|go to|switch to) [the|my]'
 const project = '[QUAL] (project|workspace|repo|repository)'
 const inBrowser = '[(in|on) (chrome|safari|(the|my) browser)]'
 
@@ -141,16 +141,12 @@ export const openingParsers = [
   parser('open_stripe_dashboard', { says: [`${open} stripe [dashboard] DONE`] }),
   parser('open_google_ads', { says: [`${open} google ads [dashboard] DONE`] }),
   parser('check_google_ads_integration', {
-    needs: [
-      'ASK (is|are|check|verify|do (i|we) have|WHATS)',
-      'google ads',
-      'connected|connection|integration',
-    ],
+    needs: ['^(is|are|check|verify|do (i|we) have|WHATS)', 'google ads', 'connected|connection|integration'],
     refuses: severalSteps,
   }),
   parser('open_reminders', { says: [`${open} reminders [app] DONE`] }),
   parser('open_url', {
-    says: [`ASK (open|show|pull up|go to|navigate to|load) <url> ${inBrowser} $.`],
+    says: [`^(open|show|pull up|go to|navigate to|load) <url> ${inBrowser} $.`],
     refuses: severalSteps,
     fields: { url: addressOf },
   }),

@@ -29,12 +29,12 @@ const specialClick = lookUp({
 })
 const action = (heard: Heard) => specialClick(heard) ?? 'click'
 
-const click = 'ASK [double|right|middle|secondary|control|left] CLICK|ASK (double|right)-click'
+const click = '^[double|right|middle|secondary|control|left] CLICK|^(double|right)-click'
 /** To the end: "click the top stories tab" means no edge of the screen. */
 const atSpot =
   '[on|at|in|to] [the] (top-left|top-right|bottom-left|bottom-right|(top|upper|bottom|lower) [left|right]|left|right|center|centre|middle) [corner|side|edge|half|center|centre|middle] [of [the|this|my] [WINPICK] (screen|window|display|desktop|page)] [once|twice|N times] DONE'
-const move = 'ASK (move|put|place|center) [the|my] POINTER'
-const drag = 'ASK [click and] drag'
+const move = '^(move|put|place|center) [the|my] POINTER'
+const drag = '^[click and] drag'
 const between = `${drag} [[the] POINTER] from <from> to <target> $.`
 const dragTo = `${drag} [this|it|that|[the] POINTER] to <target> $.`
 const repeated = { direction, count: repeatCount }
@@ -43,7 +43,7 @@ const spotOf: Reader<string> = ({ captured }) => spot({ sentence: captured })
 export const pointerParsers = [
   parser('mouse_status', {
     says: [
-      "ASK ((where is|where's) [the|my] (POINTER|cursor)|[READ] [the] (POINTER|cursor) (position|location|status)) DONE",
+      "^((where is|where's) [the|my] (POINTER|cursor)|[READ] [the] (POINTER|cursor) (position|location|status)) DONE",
     ],
   }),
   parser('mouse_window_drag_between', {
@@ -81,7 +81,7 @@ export const pointerParsers = [
   }),
   parser('mouse_window_wheel_scroll', { ...pointing('scroll|wheel', inWindow), fields: repeated }),
   parser('mouse_wheel_scroll', {
-    ...pointing('ASK (scroll|wheel|mouse wheel|(turn|roll) [the] [mouse] wheel)', 'wheel|left|right|POINTER'),
+    ...pointing('^(scroll|wheel|mouse wheel|(turn|roll) [the] [mouse] wheel)', 'wheel|left|right|POINTER'),
     fields: repeated,
   }),
 ]

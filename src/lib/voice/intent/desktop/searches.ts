@@ -55,7 +55,7 @@ export const searchParsers = [
       ...severalSteps,
       secondWishForIt,
       judged,
-      'ASK (find|look for) (an?|all|any|every)|(find|search) and',
+      '^(find|look for) (an?|all|any|every)|(find|search) and',
       'that (is|are)|where (we|i)',
     ],
     fields: {
@@ -77,7 +77,7 @@ const nothingNamed =
 /** Takes any words for the query, and they leave this computer: only when asked outright, and never a secret. */
 const webSearch = (asked: string, ...refusals: string[]) =>
   parser('search_web', {
-    says: [`ASK (${asked}) [for] <query> $.`],
+    says: [`^(${asked}) [for] <query> $.`],
     refuses: [
       ...refusals,
       ...sensitive,
@@ -106,8 +106,8 @@ export const looseSearchParser = webSearch(
   'search|look up',
   ...chatWork,
   secondWish,
-  'ASK search (is|was|are|and|in|through|results?|engines?|volume|everywhere|properly|a bit|bar|box|field)|ASK look up (at|to|from|and)|(we|i|you) WORD',
-  'ASK search {not for} WORD [WORD] [WORD] [WORD] for',
+  '^search (is|was|are|and|in|through|results?|engines?|volume|everywhere|properly|a bit|bar|box|field)|^look up (at|to|from|and)|(we|i|you) WORD',
+  '^search {not for} WORD [WORD] [WORD] [WORD] for',
   '(all|every|each|my|our) WORD|users?|usages?|references|occurrences|todos?|where we',
   judged,
   "files?|'s [phone|email|home] (number|address|email|birthday)",

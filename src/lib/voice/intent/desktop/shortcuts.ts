@@ -11,7 +11,7 @@ const risky = [
 const riskyShortcut = risky.join('|')
 const riskyForceQuit = without(risky, 'quit', 'force quit').join('|')
 
-const caret = 'ASK (move|go|jump) [[the] (cursor|caret)]'
+const caret = '^(move|go|jump) [[the] (cursor|caret)]'
 const wordLeft = '([to] [the] previous word|(left|back) (one|a) word|[one|a] word [to the] (left|back))'
 const wordRight = '([to] [the] next word|(right|forward) (one|a) word|[one|a] word [to the] (right|forward))'
 const start = 'to [the] (start|beginning|top) of [the]'
@@ -19,23 +19,23 @@ const end = 'to [the] (end|bottom) of [the]'
 const toSpace = '(move|go|switch) [to] [the]'
 
 const textOrSpace = lookUp({
-  text_select_word_left: `ASK select ${wordLeft}`,
-  text_select_word_right: `ASK select ${wordRight}`,
-  text_select_line_start: `ASK select ${start} line`,
-  text_select_line_end: `ASK select ${end} line`,
-  text_select_document_start: `ASK select ${start} document`,
-  text_select_document_end: `ASK select ${end} document`,
+  text_select_word_left: `^select ${wordLeft}`,
+  text_select_word_right: `^select ${wordRight}`,
+  text_select_line_start: `^select ${start} line`,
+  text_select_line_end: `^select ${end} line`,
+  text_select_document_start: `^select ${start} document`,
+  text_select_document_end: `^select ${end} document`,
   text_word_left: `${caret} ${wordLeft}`,
   text_word_right: `${caret} ${wordRight}`,
   text_line_start: `${caret} ${start} line`,
   text_line_end: `${caret} ${end} line`,
   text_document_start: `${caret} ${start} document`,
   text_document_end: `${caret} ${end} document`,
-  desktop_space_left: `ASK [${toSpace}] ((previous|left) (desktop|space)|(desktop|space) left)`,
-  desktop_space_right: `ASK [${toSpace}] ((next|right) (desktop|space)|(desktop|space) right)`,
+  desktop_space_left: `^[${toSpace}] ((previous|left) (desktop|space)|(desktop|space) left)`,
+  desktop_space_right: `^[${toSpace}] ((next|right) (desktop|space)|(desktop|space) right)`,
 })
 
-const forceQuitDialog = 'ASK ((open|show) [the] force quit|force quit (dialog|window|menu))'
+const forceQuitDialog = '^((open|show) [the] force quit|force quit (dialog|window|menu))'
 
 const show = '(open|show) [the|a]'
 const go = '[(go|switch|move|jump) to] [the]'
@@ -120,7 +120,7 @@ const wholeSentences = {
 }
 
 const wholeSentence = lookUp<string>(
-  Object.fromEntries(Object.entries(wholeSentences).map(([key, phrase]) => [key, `ASK (${phrase}) DONE`])),
+  Object.fromEntries(Object.entries(wholeSentences).map(([key, phrase]) => [key, `^(${phrase}) DONE`])),
 )
 
 export const shortcutParser = parser('keyboard_shortcut', {

@@ -20,7 +20,7 @@ const windowScreenshot = [
   '(screenshot|capture|grab) [the] WINPICK window',
   'WINPICK window screenshot',
 ]
-const wholeScreenshot = `ASK ([take|capture|grab|save|copy|put] [a] ${screenshot} [of [the|my] [whole|entire] screen]|(capture|screenshot) [the|my] screen)`
+const wholeScreenshot = `^([take|capture|grab|save|copy|put] [a] ${screenshot} [of [the|my] [whole|entire] screen]|(capture|screenshot) [the|my] screen)`
 
 const quarter = (corner: string) => `${moveWindow} ${corner}|${corner} (corner|quarter)`
 const half = (side: string) => `${moveWindow} ${side}|${side} half [of] [the] screen`
@@ -56,13 +56,13 @@ export const windowParsers = [
         minimize_window: '(minimise|minimize) [the] WIN window',
         hide_app: 'hide WIN (app|application) DONE',
         fullscreen_toggle:
-          'ASK (enter|exit|toggle|open|leave|go|make WIN window) full~screen [mode] DONE|(control|ctrl) (command|cmd) f',
+          '^(enter|exit|toggle|open|leave|go|make WIN window) full~screen [mode] DONE|(control|ctrl) (command|cmd) f',
       }),
     },
   }),
   parser('window_arrange', {
     // "The logo in the top left corner is blurred" names a corner too.
-    needs: ['window|ASK [snap|tile|move|put] [it|this] [to] [the] (top|upper|bottom|lower|left|right)'],
+    needs: ['window|^[snap|tile|move|put] [it|this] [to] [the] (top|upper|bottom|lower|left|right)'],
     refuses: [
       ...chatWork,
       ...harmful,
@@ -93,11 +93,11 @@ const nowDone = '[right now|now|currently|at the moment] DONE'
 /** "Current window" lies inside many longer requests, so each of these is a whole sentence. */
 export const computerStatusParser = parser('computer_status', {
   says: [
-    `ASK WHATS [open] [on] [my|the] (screen|computer|desktop|mac) ${nowDone}`,
-    `ASK what app am i in ${nowDone}`,
-    `ASK (what windows?|which (app|windows?)) (are|is) (open|active|frontmost) ${nowDone}`,
-    `ASK list [my] open windows? ${nowDone}`,
-    `ASK [WHATS|tell me|show me] [the] (current|frontmost) (app|window) ${nowDone}`,
+    `^WHATS [open] [on] [my|the] (screen|computer|desktop|mac) ${nowDone}`,
+    `^what app am i in ${nowDone}`,
+    `^(what windows?|which (app|windows?)) (are|is) (open|active|frontmost) ${nowDone}`,
+    `^list [my] open windows? ${nowDone}`,
+    `^[WHATS|tell me|show me] [the] (current|frontmost) (app|window) ${nowDone}`,
   ],
   isUnguarded: true,
 })

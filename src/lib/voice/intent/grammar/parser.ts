@@ -62,7 +62,7 @@ export function stopAt(rule: Omit<Rule, 'fields'>): Parser {
 /** A sentence that opens with these words is for these parsers or for none, whatever its rest sounds like. */
 export function reserve(opening: string, ...parsers: Parser[]): Parser {
   return (sentence, now) => {
-    if (!mentions(sentence, `ASK (${opening})`)) return undefined
+    if (!mentions(sentence, `^(${opening})`)) return undefined
     for (const parse of parsers) {
       const payload = parse(sentence, now)
       if (payload) return payload

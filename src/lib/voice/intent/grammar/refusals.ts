@@ -34,7 +34,7 @@ export const consequential = [
 ]
 
 /** How a request opens. "The focused switch is off" tells of something, and so does "users scroll down". */
-export const openings = `ASK (${[
+export const openings = `^(${[
   'add|backspace|bring up|bump|cancel|capture|center|centre|change|check|choose|clear|click|continue|copy|create|decrease|decrement|delete|disable|drag|drop',
   'do i|dry~run|empty|enable|end|enter|erase|execute|exit|find|flip|focus|follow|get|go|have|hide|hit|hold|increase|increment|insert|is|jump|kick|launch',
   'leave|list|listen|look|lower|make|maximise|maximize|minimise|minimize|move|mute|navigate|nudge|open|paste|pause|pick|place|play|playpause|press',
@@ -48,7 +48,7 @@ export const openings = `ASK (${[
 /** Names an action without asking for it now. Every parser declines these unless it says `isUnguarded`. */
 export const notARequest = [
   'by default|on (load|click|hover|submit|mount|startup|start-up)',
-  "ASK (don't|dont|do not|never|how (do|can|would|should) (i|you|we)|how to|why|what if)",
+  "^(don't|dont|do not|never|how (do|can|would|should) (i|you|we)|how to|why|what if)",
   // Which half counts is for the chat to tell.
   'CORRECTION|REPLACED',
 ]
@@ -85,7 +85,7 @@ export const moreThanAsked = [
   ...without(chatWork, 'code'),
   secondWish,
   "isn't|aren't|doesn't|don't|won't|can't|does|needs|looks|seems",
-  `ASK {not QUESTION} WORD [WORD] [WORD] (is|are|was|were)|that (is|are) {not FOCUSED}`,
+  `^{not QUESTION} WORD [WORD] [WORD] (is|are|was|were)|that (is|are) {not FOCUSED}`,
   'SECOND-THOUGHT',
   '(up|down|left|right) (and|or) (up|down|left|right)',
   'tomorrow|tonight|later|until|every|(at|after) (N|noon|midnight)|in (N|AMOUNT-WORD|an?|half) (minutes?|hours?|moment|while|an hour)',

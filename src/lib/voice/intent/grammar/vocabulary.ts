@@ -3,8 +3,7 @@ const amountOrDay =
 
 /** What the upper-case names in a phrase stand for. */
 export const vocabulary: Record<string, string | RegExp> = {
-  // The frame of an instruction: ASK is its start, DONE its end.
-  ASK: '^',
+  // The end of an instruction.
   DONE: '[right now|now|quickly|real quick] [COURTESY] $.',
   COURTESY: /(?:, )?(?:please|for me)/,
   WORD: /\w+/,
