@@ -97,7 +97,7 @@ test('every task has one result, also one that waits, fails or is called off', a
   const projects = { find: () => undefined, state: { getState: () => ({}) } }
   const runCommand = createVoiceCommandRunner({ projects, tasks } as never)
   const say = (command: string) => runCommand(chat, { command, onLateResult() {} })
-  const stop = () => say('Wait, stop it now!')
+  const stop = () => say('Wait, I want you to stop it now!')
   expect(await say('So, are you done yet?')).toBe('Still working on: weed')
   expect(await stop()).toBe('Stopping the task.')
   await wait(60_000)

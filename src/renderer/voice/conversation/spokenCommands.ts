@@ -7,7 +7,7 @@ const CANCEL = new RegExp(
   `^(?:please )?(?:cancel|stop|abort) ${WHICH}(?:task|(?:agent|background) (?:task|work))$`,
 )
 const LEAD =
-  "(?:(?:no|so|and|wait|hey|oh|ok|okay|hold on|never mind|(?:that is|that's) enough|please|just|stop|(?:can|could|would|will) you|you can)[,.!]* )*"
+  "(?:(?:no|so|and|wait|hey|oh|ok|okay|hold on|never mind|(?:that is|that's) enough|please|just|stop|(?:can|could|would|will) you|you can|i(?:'d like| want| need) you to)[,.!]* )*"
 const ITS_WORK =
   "it|that|this|working|everything|(?:(?:the|my|your|this|current) )*(?:task|work)|what you(?:'re| are) doing|doing (?:it|that|this)"
 /** As people say it in a hurry. */
