@@ -126,14 +126,15 @@ function createVoiceController(workbench: Workbench) {
     const write = createTranscriptWriter(chats, chat, error => {
       if (conversation?.id === id) fail({ message: messageOf(error) }, { endsConversation: true })
     })
+    /** The chat has moved to the local model since. Answers are read out in the cloud, and those must not get there. */
+    const isPrivate = () => staysOnDevice(chats.state.getState(), chat.threadId)
     const agentTool = defineAgentTool({
-      // The answer is read out in the cloud, so none is asked for in a chat that has moved to the local model since.
       isChatSelected: () =>
-        place().projectId === projectId &&
-        place().threadId === chat.threadId &&
-        !staysOnDevice(chats.state.getState(), chat.threadId),
+        place().projectId === projectId && place().threadId === chat.threadId && !isPrivate(),
       runCommand: command => runCommand(chat, command).finally(write),
-      feedBack: (command, result) => session.tellTaskResult(command, result),
+      feedBack(command, result) {
+        if (!isPrivate()) session.tellTaskResult(command, result)
+      },
       log,
     })
     const options: VoiceSessionOptions = {
