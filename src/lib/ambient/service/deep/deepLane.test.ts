@@ -81,6 +81,27 @@ test('what only the judge takes for a question is answered, and ends no rest', a
   expect(deepThinkWith).toHaveBeenCalledOnce()
 })
 
+test('work that waits for the running thought outlasts what only the judge takes for a question', async () => {
+  let finishFirst = (_: string) => {}
+  const deepThinkWith = vi.fn(async () => JSON.stringify({ jobs }))
+  deepThinkWith.mockReturnValueOnce(new Promise(finish => (finishFirst = finish)))
+  const { start, hear, said, pass, queueDeepJobs } = deepAtWork({
+    deepThinkWith,
+    judge: { judge: async () => ({ to_me: 0.9, kind: { choice: 'question' } }) },
+    answerWith: async () => 'On it.',
+    timings: { deepCadenceMs: 3_600_000 },
+  })
+  await start()
+  const lines = ['Maple, what now?', 'Maple, draft the note.', 'Who will win tonight?']
+  for (const [index, line] of lines.entries()) {
+    await hear(line)
+    await until(() => expect(said()).toHaveLength(index + 1))
+    pass(16_000)
+  }
+  finishFirst('{}')
+  await until(() => expect(queueDeepJobs).toHaveBeenCalledOnce())
+})
+
 test('after "One sec." the deep lane answers or says that it could not, and only work asked for is queued', async () => {
   const deepThinkWith = vi.fn(async () => JSON.stringify({ speak: 'The build is green.', jobs }))
   const { start, hear, said, pass, queueDeepJobs, ticks } = deepAtWork({

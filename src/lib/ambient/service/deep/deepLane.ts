@@ -63,12 +63,11 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
 
   function requestTick(tick: Tick): void {
     if (!session.settings.deep.isEnabled || session.isCaptureOnly || !isListening(session)) return
-    if (tick.isGuess) {
-      if (!tick.needsContext && !tick.work && !rests.areOver()) return
-    } else if (tick.trigger === 'wake') rests.end()
+    if (tick.trigger === 'wake' && !tick.isGuess) rests.end()
+    if (isRoutine(tick) && !rests.areOver()) return
     if (isRunning) {
       // A routine tick can't queue work, so the person's request would be lost.
-      if (tick.trigger === 'wake' || waiting?.trigger !== 'wake') waiting = tick
+      if (!waiting || isRoutine(waiting) || !isRoutine(tick)) waiting = tick
       return
     }
     isRunning = true
@@ -78,7 +77,7 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
         const next = waiting
         isRunning = false
         waiting = undefined
-        if (next && (next.trigger === 'wake' || rests.areOver())) requestTick(next)
+        if (next) requestTick(next)
         if (isListening(session)) emit()
       })
   }
@@ -184,8 +183,7 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
       const { isEnabled, engine, model, cadenceMs } = session.settings.deep
       Object.assign(day.state.lanes.deep, { engine, model })
       // A quiet room costs nothing, and a tick that failed is tried again.
-      const onCadence = () =>
-        session.linesHeard > linesThoughtAbout && rests.areOver() && requestTick({ trigger: 'cadence' })
+      const onCadence = () => session.linesHeard > linesThoughtAbout && requestTick({ trigger: 'cadence' })
       if (isEnabled) timer = setInterval(onCadence, timings.deepCadenceMs ?? cadenceMs)
     },
 
@@ -196,3 +194,7 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
     },
   }
 }
+
+/** Nobody waits for it. */
+const isRoutine = ({ trigger, isGuess, needsContext, work }: Tick) =>
+  trigger === 'cadence' || (isGuess === true && !needsContext && !work)
