@@ -9,11 +9,12 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
+import { link } from 'node:fs/promises'
 import { createServer, request } from 'node:http'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { promisify } from 'node:util'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakePindrell } from '../../../../test/fakes/pindrell/fakePindrell'
 import { startBound } from '../../../../test/support/boundProcess'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
@@ -24,6 +25,11 @@ import { normalizePage, pindrellProjectPage } from './pageNames'
 import { createPindrellRuntime } from './runtime'
 import { ping } from './server/askServer'
 import { addPindrellFrame } from './surface/addFrame'
+
+vi.mock('node:fs/promises', async original => {
+  const fs = await original<typeof import('node:fs/promises')>()
+  return { ...fs, link: vi.fn(fs.link) }
+})
 
 const run = promisify(execFile)
 /** Past a version manager's wrapper, which is slow to start. */
@@ -74,10 +80,13 @@ test('a frame appears whole or not at all, and only inside the library', async (
     )
   expect(await add('', 'Plan.HTML', 'x'.repeat(196_608))).toBe('Plan.html')
   expect(await add('', 'Plan')).toBe(409)
+  // As on a USB stick.
+  vi.mocked(link).mockRejectedValueOnce(Object.assign(new Error('link'), { code: 'ENOTSUP' }))
+  expect(await add('', 'Beds')).toBe('Beds.html')
   expect(await add('', 'Big', 'x'.repeat(196_609))).toBe(400)
   expect(await add('', '../Up')).toBe(400)
   expect(await add('Out', 'Plan')).toBe(400)
-  expect(readdirSync(library).sort()).toEqual(['Out', 'Plan.html'])
+  expect(readdirSync(library).sort()).toEqual(['Beds.html', 'Out', 'Plan.html'])
   expect(readFileSync(join(library, 'Plan.html'))).toHaveLength(196_608)
 })
 

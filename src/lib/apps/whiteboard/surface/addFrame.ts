@@ -1,7 +1,7 @@
-import { randomUUID } from 'node:crypto'
-import { link, realpath, rm, writeFile } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '../../../base/errors'
+import { createWhole } from '../../../base/files/createWhole'
 import { hasText, recordOf, trimmedTextOf } from '../../../base/json/fields'
 import { normalizePage } from '../pageNames'
 import { BoardRefusal } from './boardRefusal'
@@ -9,7 +9,7 @@ import { BoardRefusal } from './boardRefusal'
 const TITLE = /^[a-zA-Z0-9][a-zA-Z0-9 _.-]{0,110}$/
 const LARGEST_FRAME = 192 * 1024
 
-/** The frame gets its name by a hard link: the board server never sees half of it, and no frame is ever replaced. */
+/** The board server never sees half of a frame, and none is ever replaced. */
 export async function addPindrellFrame(library: string, page: string, payload: unknown) {
   const { title: given, html } = recordOf(payload)
   const title = trimmedTextOf(given)
@@ -26,15 +26,9 @@ export async function addPindrellFrame(library: string, page: string, payload: u
     throw new BoardRefusal(400, 'Choose a page inside the Whiteboard folder.')
 
   const file = `${title.replace(/\.html$/i, '')}.html`
-  const temporary = join(folder, `.nuvro-frame-${randomUUID()}.tmp`)
-  try {
-    await writeFile(temporary, html, { flag: 'wx', mode: 0o600, flush: true })
-    await link(temporary, join(folder, file))
-    return { ok: true, file }
-  } catch (error) {
+  await createWhole(join(folder, file), html, 0o600).catch(error => {
     if (codeOf(error) !== 'EEXIST') throw error
     throw new BoardRefusal(409, 'A frame already has this name. Choose another title.')
-  } finally {
-    await rm(temporary, { force: true })
-  }
+  })
+  return { ok: true, file }
 }
