@@ -44,6 +44,8 @@ export const DEFAULT_TIMINGS = {
   collectQuietMs: LISTEN_CHUNK_MS + 1500 + 500,
   collectMaxMs: 9000,
   wakeCooldownMs: 15_000,
+  /** How much longer than its words take may pass before a voice counts as hung. */
+  speechSlackMs: MINUTE_MS,
   judgeMaxPerMin: JUDGE_MAX_PER_MIN,
   judgeHoldMs: JUDGE_HOLD_MS,
   judgeStaleMs: 10_000,

@@ -96,6 +96,17 @@ test('a voice that cannot start does not deafen the listener', async () => {
   })
 })
 
+test('a voice that hangs does not silence what comes after it', async () => {
+  const { start, hear, said, mac } = ambientAtWork({
+    answerWith: async () => 'Noon. Lunch is ready.',
+    timings: { speechSlackMs: 3000 },
+  })
+  mac.answer('say', { when: 'Noon', hangs: true })
+  await start(withoutDeepLane)
+  await hear('Maple, what time is it?')
+  await until(() => expect(said()).toEqual(['Noon.', 'Lunch is ready.']))
+})
+
 test('cloud answers are counted, and a refusal is told once and ends the answering', async () => {
   const ask = vi.fn(async (_: string, { onCharge }: { onCharge(credits: number): void }) => {
     onCharge(2)

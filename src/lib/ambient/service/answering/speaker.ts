@@ -11,6 +11,8 @@ import { audible } from './replies'
 import { ANSWER_TIMEOUT_MS } from './warmClaude'
 
 const WORDS_PER_MINUTE = '160'
+/** More than a character takes at that pace. */
+const CHARACTER_MS = 100
 const REVERB_MS = 1000
 /** The window has heard the person for about this long before it tells us. */
 const BARGE_IN_LEAD_MS = 250
@@ -27,6 +29,7 @@ export type Speaker = ReturnType<typeof createSpeaker>
 export function createSpeaker({
   session,
   needs,
+  timings,
   day,
   children,
   lasting,
@@ -76,6 +79,9 @@ export function createSpeaker({
       const child = spawn(needs.machine.program('say'), ['-r', WORDS_PER_MINUTE, '--', entry.text], {
         env: needs.env,
         stdio: 'ignore',
+        // Where the Mac's sound hangs, `say` never ends, and nothing after it would be spoken.
+        timeout: timings.speechSlackMs + entry.text.length * CHARACTER_MS,
+        killSignal: 'SIGKILL',
       })
       children.track(child)
       playing = { entry, child }
