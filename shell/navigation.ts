@@ -20,9 +20,14 @@ export interface NavigationObserver extends Omit<RequestRules, 'failed' | 'first
   painted(): void
 }
 
+export interface LoadOptions {
+  /** Another site has sent a new page there: no cookies go along that are for the site's own links alone. */
+  fromOtherSite?: boolean
+}
+
 export interface Navigation {
   /** Settles when the page has loaded, or fails when it can't be had. */
-  go(url: string): Promise<void>
+  go(url: string, options?: LoadOptions): Promise<void>
   reload(options: { ignoreCache: boolean }): Promise<unknown>
   /** Through the history: -1 is back. A step with nothing to go to changes nothing. */
   step(by: number): Promise<unknown>
@@ -49,6 +54,8 @@ export function followNavigation(
 ): Navigation {
   let load: Load | undefined
   let loading = false
+  /** Its first address is the page's own doing. */
+  let goesByItself = popUp !== undefined
   /** The browser's name for the document that is there. Empty for what a new window shows before its page. */
   let document = ''
   let address = ''
@@ -135,14 +142,14 @@ export function followNavigation(
   })
   page.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId !== mainFrame) return
-    // No answer tells it of a pop-up's first address that led to no page.
-    if (popUp && !document) settle(load => load.reject(loadError(loadFailure('Aborted'), load.url)))
+    // No answer tells it of a first address that led to no page.
+    if (goesByItself && !document) settle(load => load.reject(loadError(loadFailure('Aborted'), load.url)))
     stop()
   })
 
   return {
     rules,
-    async go(asked) {
+    async go(asked, { fromOtherSite = false } = {}) {
       const { firstRequest } = rules
       // Its opener may have sent it on by now, or wants to do so later.
       const url = firstRequest ? firstRequest.url + (firstRequest.urlFragment ?? '') : asked
@@ -158,9 +165,10 @@ export function followNavigation(
       // These ask no server, and so don't pass the rules above.
       if (!/^https?:/.test(url)) tell(() => observer.leaving(url))
       await stopped
-      // Sent by the browser, it would lose its opener, and a site would take a stranger's form for the person's own.
-      if (popUp && !document) {
+      // Sent by the browser, it would lose its opener, and pass for what the person has typed.
+      if (!document && (popUp || fromOtherSite)) {
         await evaluate(page, `location.replace(${JSON.stringify(url)})`)
+        goesByItself = true
         return loaded
       }
       const { loaderId, errorText } = await page.send('Page.navigate', { url })

@@ -220,6 +220,9 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
       }`)
       expect(await shown, rel).toBe('none')
     }
+    const linked = newView({ partition: 'popping' }).contents
+    await linked.loadURL(`${site}/other`, { fromOtherSite: true })
+    expect([linked.getTitle(), linked.navigationHistory.canGoBack()]).toEqual(['none', false])
   })
 
   test('a download lands where it is sent, beside its namesake, or nowhere', async () => {

@@ -21,7 +21,7 @@ import { type InputEvent, sendInput } from './input'
 import { deliver } from './ipc'
 import { type MessageServer, messageServer, type PageLine } from './messageServer'
 import { type NativeImage, nativeImage } from './nativeImage'
-import { followNavigation, type Navigation, type NavigationObserver } from './navigation'
+import { followNavigation, type LoadOptions, type Navigation, type NavigationObserver } from './navigation'
 import { withoutAbsent } from './page/messages'
 import type { Notice } from './page/notices'
 import { PageProcesses } from './pageProcesses'
@@ -168,8 +168,8 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   }
 
   /** Settles when the page has loaded, or fails when it can't be had. */
-  loadURL(url: string): Promise<void> {
-    const loaded = this.#opened.then(({ navigation }) => navigation.go(url))
+  loadURL(url: string, options?: LoadOptions): Promise<void> {
+    const loaded = this.#opened.then(({ navigation }) => navigation.go(url, options))
     // Many callers watch the events instead.
     loaded.catch(() => {})
     return loaded

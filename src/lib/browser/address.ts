@@ -62,5 +62,11 @@ export function httpsOrigin(value: string): string {
 export const siteOf = (value: unknown): string =>
   isHttpUrl(value) ? new URL(value).host.replace(/^www\./, '') : ''
 
+/** Whether a link surely leads to another site. Of "a.co.uk" and "b.co.uk" nothing here can tell. */
+export function leavesSite(from: string, to: string): boolean {
+  const domainOf = (url: string) => new URL(url).hostname.split('.').slice(-2).join('.')
+  return isHttpUrl(from) && isHttpUrl(to) && domainOf(from) !== domainOf(to)
+}
+
 /** Development servers speak plain http. */
 const withScheme = (text: string) => webAddressOf(`${isLoopbackHost(text) ? 'http' : 'https'}://${text}`)

@@ -159,6 +159,19 @@ test('a page opens only web addresses, only after a press, and only as tabs besi
   expect(event.preventDefault).toHaveBeenCalledOnce()
 })
 
+test.each([
+  ['https://shop.garden.example/', false],
+  ['https://bank.example/', true],
+])('a link to %s comes from another site: %s', (url, fromOtherSite) => {
+  const { surface, pageOf } = browserAtWork()
+  const page = pageOf(surface.openTab(at('a')))
+  page.arrive('https://www.garden.example/')
+  const [disposition, referrer] = ['foreground-tab', { url: '' }] as const
+  page.openWindow!({ url, disposition, frameName: '', referrer, afterPress: true })
+  const opened = pageOf(surface.getState().activeTabId)
+  expect(opened.loadURL).toHaveBeenCalledWith(url, { fromOtherSite })
+})
+
 const saved = { tabs: [{ url: at('a') }, { url: BOARD }, null, { url: at('b') }], activeIndex: 1 }
 
 test.each([

@@ -44,7 +44,7 @@ export function showContextMenu(
       linkURL && {
         label: 'Open Link in New Tab',
         enabled: link !== null,
-        click: () => surface.openBeside(linkURL, false),
+        click: () => surface.openBeside(tab, linkURL, false),
       },
       linkURL && copy('Copy Link Address', linkURL),
       mediaType === 'image' && srcURL && copy('Copy Image Address', srcURL),

@@ -120,7 +120,7 @@ export function wireWebContentsEvents(
     if (refusal) logTelemetry('browser_popup', { ok: false, reason: refusal })
     if (refusal || !core.tabs.includes(tab)) return { action: 'deny' }
     const activate = disposition !== 'background-tab' && tab === core.active
-    return { action: surface.openBeside(url, activate, kept) && kept ? 'allow' : 'deny' }
+    return { action: surface.openBeside(tab, url, activate, kept) && kept ? 'allow' : 'deny' }
   })
   page.on('close', () => {
     const hadKeyboard = tab.isAttached

@@ -1,5 +1,5 @@
 /** What all parts of a surface work on: its tabs and signals, where their views lie, and who is told of a change. */
-import type { Rectangle } from '../../../../shell'
+import type { LoadOptions, Rectangle } from '../../../../shell'
 import type { BrowserDownloadItem, BrowserSurfaceState } from '../../../types'
 import { MAX_TABS } from '../limits'
 import type { SurfaceOptions } from './options'
@@ -75,8 +75,8 @@ export class SurfaceCore {
   }
 
   /** What fails is also told by the page. What was stopped, or had no content, leaves it as it is. */
-  load(tab: Tab, url: string): void {
-    const load = tab.page.loadURL(url)
+  load(tab: Tab, url: string, options?: LoadOptions): void {
+    const load = tab.page.loadURL(url, options)
     tab.load = load
     load.catch(() => {
       if (tab.load !== load || !this.tabs.includes(tab)) return

@@ -1,6 +1,6 @@
 /** Opening, closing and ordering the tabs of a surface, those of the last start too. */
-import type { PopUp } from '../../../../shell'
-import { DEFAULT_URL, normalizeUrl, restorableTabUrl } from '../address'
+import type { LoadOptions, PopUp } from '../../../../shell'
+import { DEFAULT_URL, leavesSite, normalizeUrl, restorableTabUrl } from '../address'
 import { MAX_TABS } from '../limits'
 import type { BoardScope } from './options'
 import { sanitizeSessionSnapshot } from './session'
@@ -10,7 +10,7 @@ import type { Views } from './views'
 
 const MAX_CLOSED_TABS = 25
 
-export interface OpenTabOptions {
+export interface OpenTabOptions extends LoadOptions {
   activate?: boolean
   /** Otherwise at the end. */
   afterActive?: boolean
@@ -27,7 +27,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
   /** Null when the strip is full. What is no address opens a blank tab. */
   function openTab(
     text?: string,
-    { activate = true, afterActive, pindrell, popUp }: OpenTabOptions = {},
+    { activate = true, afterActive, pindrell, popUp, fromOtherSite }: OpenTabOptions = {},
   ): number | null {
     const url = normalizeUrl(text) ?? DEFAULT_URL
     // Whoever opens something first, an engine too: what is open then is what the next start finds.
@@ -50,7 +50,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     // A page in the background is laid out for the room that it will have.
     core.applyBoundsToTab(tab)
     wire(tab)
-    if (url !== DEFAULT_URL || popUp) core.load(tab, url)
+    if (url !== DEFAULT_URL || popUp) core.load(tab, url, { fromOtherSite })
     if (activate) makeActive(tab)
     views.scheduleSparePrewarm()
     core.emitState()
@@ -60,8 +60,9 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
   }
 
   /** For a link, beside the page that it is in. The window says so when there is no room. */
-  function openBeside(url: string, activate: boolean, popUp?: PopUp): boolean {
-    if (openTab(url, { afterActive: true, activate, popUp }) !== null) return true
+  function openBeside({ page }: Tab, url: string, activate: boolean, popUp?: PopUp): boolean {
+    const fromOtherSite = leavesSite(page.getURL(), url)
+    if (openTab(url, { afterActive: true, activate, popUp, fromOtherSite }) !== null) return true
     core.shown.noRoomSeq++
     core.emitState()
     return false
