@@ -70,7 +70,7 @@ test.each([
 
 test('a link is followed in its own tab, whatever its target and handlers say', async () => {
   const { act, page } = await open('<a href="/docs" target="_blank" onclick="return false">Docs</a>')
-  expect((await act(ACTIVATE, { query: 'docs' })).observed).toMatchObject({ activatedAs: 'link' })
+  expect((await act(ACTIVATE, { query: 'doc' })).observed).toMatchObject({ activatedAs: 'link' })
   await page.waitForURL('https://shop.example/docs')
 })
 
