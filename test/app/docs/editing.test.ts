@@ -164,6 +164,12 @@ test('what is pasted becomes what it is meant as', async () => {
     ['one‹›', 'a\tb', '<table><tr><td>a<td>b</table>', 'onea b'],
     ['', 'T\nx', '<b><h2>T</h2><ul><li><p>x</p></li></ul></b>', '## T\n\n- x'],
     [
+      '',
+      'T\nx y',
+      '<a href="https://e.com"><h2>T</h2><div>x <i>y</i></div> </a>',
+      '## [T](https://e.com)\n\n[x *y*](https://e.com)',
+    ],
+    [
       'a ‹one\n\nbetween\n\ntwo› b',
       'T x',
       '<div><h2 data-md-raw="lie">T</h2><ol start="3"><li><a href="https://e.com" onclick="x">x</a></ol></div>',

@@ -26,8 +26,8 @@ import { insertInline, makeLink } from './marks'
 import { insertPictureFile } from './pictures'
 import { breakLine } from './typing'
 
-const MARK = 'span, strong, b, em, i, s, del, code'
-const INLINE = `${MARK}, a`
+const INLINE = 'span, a, strong, b, em, i, s, del, code'
+const BLOCK = `${HEADING}, ul, ol, li, p, div`
 const STRUCTURE = `${HEADING}, ul, ol, a`
 
 interface Paste {
@@ -184,11 +184,33 @@ function replaceInParagraphs(paragraphs: Element[], selected: Range, markdown: s
   replaceBlockWithMarkdown(place, markdown)
 }
 
-/** Some programs copy whole blocks inside a mark, such as one "b" around a page. Read as text, they would be one line. */
+/**
+ * Some programs copy whole blocks inside a mark, such as one "b" around a page, and some pages have a link around a heading
+ * and its text. Read as text, they would be one line.
+ */
 function withoutWrappers(html: HTMLElement): HTMLElement {
-  for (const mark of html.querySelectorAll(MARK))
-    if (mark.querySelector(`${HEADING}, ul, ol, p, div`)) mark.replaceWith(...mark.childNodes)
+  for (const wrapper of html.querySelectorAll(INLINE)) {
+    if (!wrapper.querySelector(BLOCK)) continue
+    if (wrapper.matches('a')) linkWords(wrapper, wrapper.cloneNode() as Element)
+    wrapper.replaceWith(...wrapper.childNodes)
+  }
   return html
+}
+
+/** Puts a link of its own around the words of each block. */
+function linkWords(holder: Element, link: Element): void {
+  let words: Element | undefined
+  for (const child of Array.from(holder.childNodes)) {
+    if (child instanceof Element && (child.matches(BLOCK) || child.querySelector(BLOCK))) {
+      linkWords(child, link)
+      words = undefined
+    } else if (words) words.append(child)
+    else if (child.textContent?.trim()) {
+      words = link.cloneNode() as Element
+      child.replaceWith(words)
+      words.append(child)
+    }
+  }
 }
 
 /** The line breaks of HTML source are mere spaces; in markdown they would part blocks. */
