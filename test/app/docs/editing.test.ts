@@ -182,7 +182,7 @@ test('what is pasted becomes what it is meant as', async () => {
     expect.soft(await draft(), `${before} ${text}`).toBe(after)
   }
 
-  const blocks = '|a|\n|-|\n\n```csv\nx,y\n```'
+  const blocks = '|a|\n|-|\n\n![a](a.gif)\n\n```csv\nx,y\n```'
   await open(`keep ‹one\n\n${blocks}\n\ntwo›\n\nlast`)
   await type('{Mod+x}')
   await call('select', null, 'last')
@@ -191,7 +191,9 @@ test('what is pasted becomes what it is meant as', async () => {
     addEventListener('paste', read, { once: true, capture: true })
   }`)
   await type('{Mod+v}')
-  expect(await page.evaluate('forOthers')).toMatch(/^<p>one<\/p><div><table>.*<th>a<\/th>/)
+  expect(await page.evaluate('forOthers')).toMatch(
+    /^<p>one<\/p><div><table>.*<th>a<\/th>.*<img src="data:image\/gif.*<pre>x,y<\/pre>/,
+  )
   expect(await draft()).toBe(`keep\n\nlast\n\none\n\n${blocks}\n\ntwo`)
 
   await open('one‹›')

@@ -1,3 +1,4 @@
+import { blockBody } from '../blocks/blockConfig'
 import { drawMarkdown } from '../roundTrip/drawMarkdown'
 import { elementToMarkdown } from '../roundTrip/elementToMarkdown'
 import { dropSource } from '../roundTrip/sourceBefore'
@@ -40,13 +41,21 @@ export function handleEditorCopy(event: ClipboardEvent, surface: Surface): void 
   const markdown = elementToMarkdown(scratch).replace(/^\n+|\n+#+ $/g, '')
   event.preventDefault()
   for (const type of ['text/plain', MARKDOWN_TYPE]) event.clipboardData.setData(type, markdown)
-  event.clipboardData.setData('text/html', htmlOf(markdown))
+  event.clipboardData.setData('text/html', htmlOf(markdown, root))
   if (event.type === 'cut') surface.edit(() => emptiedSelection(root))
 }
 
-function htmlOf(markdown: string): string {
+function htmlOf(markdown: string, shown: HTMLElement): string {
   const page = element('div', drawMarkdown(markdown))
   for (const hidden of page.querySelectorAll(HIDDEN)) hidden.remove()
+  for (const card of page.querySelectorAll<HTMLElement>('[data-md-block]'))
+    card.replaceWith(element('pre', blockBody(card)))
+  // Other programs don't know the document's folder.
+  const pictures = Array.from(shown.querySelectorAll('img'))
+  for (const copied of page.querySelectorAll('img')) {
+    const picture = pictures.find(({ dataset }) => dataset.mdSrc === copied.getAttribute('src'))
+    if (picture) copied.src = picture.src
+  }
   for (const each of page.querySelectorAll('*'))
     for (const name of each.getAttributeNames()) if (!ATTRIBUTES.includes(name)) each.removeAttribute(name)
   return page.innerHTML
