@@ -13,7 +13,7 @@ const DECK = `# The plan
 
 <!-- for my eyes only -->
 
-Water **at six**, as \`valves.json\` says.
+Water **at six**, as [\`valves.json\`](file:///private/valves.json) says.
 
 - [ ] Mend the valve
 - [x] Order seeds

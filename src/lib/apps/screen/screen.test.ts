@@ -100,6 +100,8 @@ test('a document becomes its prose and its live data', () => {
     { type: 'html', html: '<blockquote>Said</blockquote>' },
   ])
   expect(markdownToExperience('\n---\n')).toBeNull()
+  const long = Array.from({ length: 90 }, (_, index) => `${index} ${'x'.repeat(2000)}`)
+  expect(markdownToExperience(long.join('\n\n'))?.entry).toHaveLength(long.length)
 })
 
 test.each([

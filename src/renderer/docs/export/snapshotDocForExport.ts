@@ -10,10 +10,10 @@ import { makeReadOnly } from './readOnly'
 
 const NOT_FOR_READERS = 'pre[data-md-comment], pre[data-md-frontmatter], [data-md-block-kind]'
 /**
- * A block's source holds all of its pictures a second time, a table's the words that the person has deleted, and a
- * picture's the folders of their computer.
+ * A block's source holds all of its pictures a second time, a table's the words that the person has deleted, and that of a
+ * picture or a link the folders of their computer.
  */
-const EDITOR_ATTRIBUTE = /^data-(?:md-(?:.*raw|table|rendered|src)|in-reach|near)$/
+const EDITOR_ATTRIBUTE = /^data-(?:md-(?:.*raw|table|rendered|src|href)|in-reach|near)$/
 
 /** `rasterize` is for targets that know neither SVG nor flexible layout: they get pictures and tables. */
 export async function snapshotDocForExport(root: HTMLElement, { rasterize = true } = {}): Promise<string> {
