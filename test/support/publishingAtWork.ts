@@ -6,6 +6,7 @@ import type { MainConfig } from '../../src/lib/account/configuration'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createLinkFile } from '../../src/lib/docs/linkFile'
 import { connectedClient } from '../fakes/backend/connectedClient'
+import { documentStore } from './documentStore'
 import { fakeBridge } from './fakeIpc'
 import { sharedCopiesAtWork } from './sharedCopiesAtWork'
 import { temporaryFolder } from './temporaryFolder'
@@ -19,6 +20,7 @@ export async function publishingAtWork() {
   const folder = temporaryFolder()
   const config = { backendUrl: client.url, authToken: client.token, agentId: 'agent-1' }
   const linksFile = join(folder, 'links.json')
+  const store = documentStore()
   const { sharedCopies, kept } = sharedCopiesAtWork()
   const needs = {
     ...client,
@@ -26,11 +28,13 @@ export async function publishingAtWork() {
     getConfigPayloadAsync: async () => config as MainConfig,
     links: createLinkFile(linksFile, createFileQueue().queueFileOperation),
     readDocument: (path: string) => readFile(path, 'utf8'),
+    fileAt: store.fileAt,
     sharedCopies,
   }
   publishingFeature(needs)
   return {
     needs,
+    store,
     tarquen,
     backend: client.backend,
     config,

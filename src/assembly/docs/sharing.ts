@@ -39,6 +39,7 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
       if (!(await fileAccess.isPathReadableAsync(path))) throw new Error('path not allowed')
       return (await readMarkdownPayload(path)).content
     },
+    fileAt: areas.docs.store.fileAt,
     sharedCopies,
   })
   exportsFeature({

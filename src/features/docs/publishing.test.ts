@@ -62,17 +62,32 @@ test('a document keeps one link through republishing, going private and being ta
   expect(sentTokens()).toEqual([undefined, shareToken, shareToken])
 })
 
-test('a copy of a published document gets a page of its own, and a moved one keeps its page', async () => {
-  const { folder, sourcePath, publish, sentTokens } = await start()
-  const { shareToken } = await publish()
-  writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
-  const copy = join(folder, 'copy.md')
-  copyFileSync(sourcePath, copy)
-  expect(await publish({ sourcePath: copy })).toMatchObject({ mode: 'published' })
-  renameSync(sourcePath, join(folder, 'moved.md'))
-  expect(await publish({ sourcePath: join(folder, 'moved.md') })).toMatchObject({ shareToken })
-  expect(sentTokens()).toEqual([undefined, undefined, shareToken])
-})
+test.each([
+  ['saved here', writeFileSync],
+  [
+    'replaced by another program',
+    (path: string, text: string) => {
+      writeFileSync(`${path}~`, text)
+      renameSync(`${path}~`, path)
+    },
+  ],
+])(
+  'a document that was published and %s keeps its page where it is moved, and shares it with no other',
+  async (_, write) => {
+    const { folder, sourcePath, publish, sentTokens, store } = await start()
+    const { shareToken } = await publish()
+    write(sourcePath, `---\nshare_token: ${shareToken}\n---`)
+    await store.readVersions(sourcePath)
+    const [copy, moved] = [join(folder, 'copy.md'), join(folder, 'archive.md')]
+    copyFileSync(sourcePath, copy)
+    renameSync(sourcePath, moved)
+    await publish({ sourcePath: copy })
+    await publish({ sourcePath: moved })
+    writeFileSync(sourcePath, 'The next plan')
+    await publish()
+    expect(sentTokens()).toEqual([undefined, undefined, shareToken, undefined])
+  },
+)
 
 test.each([
   ['is rejected', refuse(404, 'Whose?'), ['old', undefined], { mode: 'published' }],

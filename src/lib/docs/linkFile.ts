@@ -18,11 +18,11 @@ export function createLinkFile(file: string, queueFileOperation: QueueFileOperat
     read: async (key: string): Promise<Fields> =>
       recordOf((await links.read().catch(() => undefined))?.[key]),
 
-    /** Whose records have this value. */
-    keysWith: async (field: string, value: unknown): Promise<string[]> =>
+    /** The key and the record of each that has this value. */
+    having: async (field: string, value: unknown): Promise<[key: string, link: Fields][]> =>
       Object.entries((await links.read().catch(() => undefined)) ?? {})
-        .filter(([, link]) => recordOf(link)[field] === value)
-        .map(([key]) => key),
+        .map(([key, link]): [string, Fields] => [key, recordOf(link)])
+        .filter(([, link]) => link[field] === value),
 
     /** Undefined removes the record. */
     change: (key: string, work: (link: Fields) => Fields | undefined) =>

@@ -6,11 +6,11 @@ import { accountOwner } from '../../backend/accountOwner'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import type { ApiJson } from '../../backend/apiJson'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
-import { realPathOf } from '../../base/files/fileProbes'
 import { type Fields, firstText, hasText, recordOf, textOf } from '../../base/json/fields'
 import type { LinkFile } from '../linkFile'
 import { checkRenderedHtml, documentName, signedOut } from '../renderedDocument'
 import type { SharedCopies } from '../sharedCopies'
+import type { MarkdownStore } from '../versions/markdownStore'
 import { readFrontMatterShareToken } from './shareToken'
 import { docAnalyticsUrl, publicDocUrl } from './shareUrls'
 import { type AskPage, identityOf, isNewer, pageRoute, readWebCopy } from './webCopy'
@@ -25,12 +25,13 @@ export interface PublishNeeds {
   /** By the document's path. */
   links: LinkFile
   readDocument: (path: string) => Promise<string>
+  fileAt: MarkdownStore['fileAt']
   /** By the page's token. */
   sharedCopies: SharedCopies
 }
 
 export function createPublishDoc(needs: PublishNeeds) {
-  const { apiJson, getConfigPayloadAsync, links, readDocument, sharedCopies } = needs
+  const { apiJson, getConfigPayloadAsync, links, readDocument, fileAt, sharedCopies } = needs
   /** Two windows that publish one new document at a time must not make two pages. */
   const inTurn = createKeyedQueue()
 
@@ -74,9 +75,10 @@ export function createPublishDoc(needs: PublishNeeds) {
 
     const url = publicDocUrl(backendUrl, shareToken)
     const appId = String(answer.id || recordOf(answer.app).id || textOf(known.appId))
-    const link = { shareToken, appId, url, requireAuth, updatedAt: new Date().toISOString(), owner }
     // The page is live either way, and its token goes into the front matter too.
     if (path) {
+      const updatedAt = new Date().toISOString()
+      const link = { shareToken, appId, url, requireAuth, updatedAt, owner, file: await fileAt(path) }
       await links.change(path, () => link).catch(() => {})
       await sharedCopies.noteSeen(shareToken, source)
     }
@@ -84,16 +86,20 @@ export function createPublishDoc(needs: PublishNeeds) {
     return { ok: true, shareToken, url, analyticsUrl, requireAuth, mode: reused ? 'updated' : 'published' }
   }
 
-  const tokenIn = async (path: string) =>
-    path && readFrontMatterShareToken(await readDocument(path).catch(() => ''))
-
-  /** Empty for a copy: its front matter names the original's page. */
+  /** Empty for a copy: its front matter names the original's page. A document that was moved takes its record along. */
   async function pageInFrontMatter(path: string): Promise<Fields> {
-    const shareToken = await tokenIn(path)
-    const file = shareToken && (await realPathOf(path))
-    for (const other of shareToken ? await links.keysWith('shareToken', shareToken) : [])
-      if ((await realPathOf(other)) !== file && (await tokenIn(other)) === shareToken) return {}
-    return { shareToken }
+    const shareToken = path && readFrontMatterShareToken(await readDocument(path).catch(() => ''))
+    if (!shareToken) return {}
+    const file = await fileAt(path)
+    const originals = await links.having('shareToken', shareToken)
+    for (const [other, link] of originals) {
+      const isThere = (await fileAt(other)) === file
+      if (!isThere && link.file !== file) continue
+      // A new document at its old path would replace the page.
+      await links.move(other, path).catch(() => {})
+      return { shareToken }
+    }
+    return originals.length > 0 ? {} : { shareToken }
   }
 
   /** The refusal to replace a text that was written on the web, unless the person has agreed to that. */

@@ -29,6 +29,12 @@ export function createDocumentPaths(root: string) {
   }
 
   return {
+    /** The history that the path had last. */
+    async lastAt(path: string): Promise<string | undefined> {
+      latest ??= await file.read().catch(() => undefined)
+      return latest?.histories[path]
+    },
+
     /** The folder with the versions of the document at the path, where that file was just found. */
     async folderOf(path: string, found: BigIntStats): Promise<string> {
       const own = historyNameOf(found)

@@ -11,7 +11,14 @@ import { refuseStray } from '../../projects/ownFolders'
 import { editableText } from '../documentText'
 import { MARKDOWN_MAX_BYTES } from '../markdownPath'
 import { createDocumentPaths } from './documentPaths'
-import { keepLastSaved, keepVersion, listVersions, noteSaved, readVersion } from './versionFolder'
+import {
+  historyNameOf,
+  keepLastSaved,
+  keepVersion,
+  listVersions,
+  noteSaved,
+  readVersion,
+} from './versionFolder'
 
 /** Somebody who changes a document at each look would hold the application up for ever. */
 const MOST_TRIES = 50
@@ -120,6 +127,15 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
           ? { versions: await listVersions(folder) }
           : { content: await readVersion(folder, id) },
       ),
+
+    /**
+     * Names the file at a path, or the last one that was seen there. A file keeps its name when it is moved, and when it is
+     * saved here.
+     */
+    async fileAt(path: string): Promise<string | undefined> {
+      const found = await stat(path, { bigint: true }).catch(() => undefined)
+      return found ? historyNameOf(found) : paths.lastAt(resolve(path))
+    },
 
     /** The person has renamed a document here, or deleted it. */
     followMove: (from: string, to?: string): Promise<void> =>
