@@ -3,6 +3,7 @@ import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { failures, json, refuse } from '../../../test/fakes/backend/answers'
+import { signInOf } from '../../../test/fakes/backend/tokens'
 import { publishingAtWork } from '../../../test/support/publishingAtWork'
 import { publicDocUrl } from '../../lib/docs/publish/shareUrls'
 
@@ -88,6 +89,20 @@ test.each([
     expect(sentTokens()).toEqual([undefined, undefined, shareToken, undefined])
   },
 )
+
+test('two people who publish one document have a page each, and take down only their own', async () => {
+  const { tarquen, config, sourcePath, publish } = await start()
+  const signIn = (userId: string) => Object.assign(config, { userId, authToken: signInOf(userId).token })
+  const takeDown = () => tarquen.updatePublishedDoc({ sourcePath, isPublished: false })
+  signIn('ann')
+  await publish()
+  signIn('ben')
+  const { shareToken } = await publish()
+  signIn('ann')
+  expect([await takeDown(), await takeDown()]).toMatchObject([{ ok: true }, { ok: false }])
+  signIn('ben')
+  expect(await publish()).toMatchObject({ shareToken, mode: 'updated' })
+})
 
 test.each([
   ['is rejected', refuse(404, 'Whose?'), ['old', undefined], { mode: 'published' }],

@@ -18,11 +18,11 @@ export function createLinkFile(file: string, queueFileOperation: QueueFileOperat
     read: async (key: string): Promise<Fields> =>
       recordOf((await links.read().catch(() => undefined))?.[key]),
 
-    /** The key and the record of each that has this value. */
-    having: async (field: string, value: unknown): Promise<[key: string, link: Fields][]> =>
-      Object.entries((await links.read().catch(() => undefined)) ?? {})
-        .map(([key, link]): [string, Fields] => [key, recordOf(link)])
-        .filter(([, link]) => link[field] === value),
+    all: async (): Promise<[key: string, link: Fields][]> =>
+      Object.entries((await links.read().catch(() => undefined)) ?? {}).map(([key, link]) => [
+        key,
+        recordOf(link),
+      ]),
 
     /** Undefined removes the record. */
     change: (key: string, work: (link: Fields) => Fields | undefined) =>

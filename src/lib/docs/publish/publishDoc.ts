@@ -11,6 +11,7 @@ import type { LinkFile } from '../linkFile'
 import { checkRenderedHtml, documentName, signedOut } from '../renderedDocument'
 import type { SharedCopies } from '../sharedCopies'
 import type { MarkdownStore } from '../versions/markdownStore'
+import { pageOf, pagesIn, withPageOf } from './pagesByOwner'
 import { readFrontMatterShareToken } from './shareToken'
 import { docAnalyticsUrl, publicDocUrl } from './shareUrls'
 import { type AskPage, identityOf, isNewer, pageRoute, readWebCopy } from './webCopy'
@@ -60,14 +61,17 @@ export function createPublishDoc(needs: PublishNeeds) {
       }).then(recordOf)
 
     const owner = accountOwner(config)
-    const saved = await links.read(path)
-    // Somebody else's page can't be updated: this person gets one of their own.
-    const known = (saved.owner ?? owner) === owner ? saved : {}
+    const known = pageOf(await links.read(path), owner)
     const page = textOf(known.shareToken) ? known : { ...(await pageInFrontMatter(path)), owner }
+    const remember = (own: Fields) => links.change(path, record => withPageOf(record, owner, own))
     const ask: AskPage = (route, options) =>
       apiJson(backendUrl, pageRoute(identityOf(page)) + route, { ...options, token })
     const changed = identityOf(page) && (await changeOnTheWeb(request, path, page, ask))
-    if (changed) return changed
+    if (changed) {
+      // It can be pulled only once it is known here, and not in the document alone.
+      await remember(page)
+      return changed
+    }
 
     const { answer, reused } = await postToItsPage(post, textOf(page.shareToken), page === known)
     const shareToken = tokenOf(answer) || reused
@@ -79,7 +83,7 @@ export function createPublishDoc(needs: PublishNeeds) {
     if (path) {
       const updatedAt = new Date().toISOString()
       const link = { shareToken, appId, url, requireAuth, updatedAt, owner, file: await fileAt(path) }
-      await links.change(path, () => link).catch(() => {})
+      await remember(link).catch(() => {})
       await sharedCopies.noteSeen(shareToken, source)
     }
     const analyticsUrl = docAnalyticsUrl(backendUrl, shareToken)
@@ -91,10 +95,13 @@ export function createPublishDoc(needs: PublishNeeds) {
     const shareToken = path && readFrontMatterShareToken(await readDocument(path).catch(() => ''))
     if (!shareToken) return {}
     const file = await fileAt(path)
-    const originals = await links.having('shareToken', shareToken)
-    for (const [other, link] of originals) {
+    const originals = (await links.all()).flatMap(([other, record]) => {
+      const page = pagesIn(record).find(each => each.shareToken === shareToken)
+      return page ? { other, noted: page.file } : []
+    })
+    for (const { other, noted } of originals) {
       const isThere = (await fileAt(other)) === file
-      if (!isThere && link.file !== file) continue
+      if (!isThere && noted !== file) continue
       // A new document at its old path would replace the page.
       await links.move(other, path).catch(() => {})
       return { shareToken }
@@ -116,8 +123,6 @@ export function createPublishDoc(needs: PublishNeeds) {
         isKnown: Boolean(page.updatedAt) && !isNewer(web, page),
       }))
     if (!unseen) return
-    // It can be pulled only once it is known here, and not in the document alone.
-    await links.change(path, () => page)
     const error = 'It was changed on the web. Pull it first, or replace it.'
     return { ok: false, status: 'changed_elsewhere', error, unseen, changedAt: web.updatedAt } as const
   }

@@ -1,15 +1,17 @@
 /** What its owner can do with a published page: restrict it, take it down, see who came, and fetch its source back. */
 import { resolve } from 'node:path'
 import type { DocSourceAcknowledgement, DocStats, DocViewer } from '../../../types'
+import { accountOwner } from '../../backend/accountOwner'
 import type { ApiJsonOptions } from '../../backend/apiJson'
 import { type Fields, hasText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { signedOut } from '../renderedDocument'
+import { pageOf, pagesIn, withPageOf } from './pagesByOwner'
 import type { PublishNeeds } from './publishDoc'
 import { identityOf, isNewer, pageRoute, readWebCopy } from './webCopy'
 
 interface PublishedPage {
-  path: string
   link: Fields
+  changeLink(work: (link: Fields) => Fields | undefined): Promise<unknown>
   /** Calls a route below the page's own. */
   ask(route: string, options: ApiJsonOptions): Promise<Fields>
 }
@@ -19,29 +21,31 @@ export function createPublishedPages(needs: PublishNeeds) {
 
   async function withPage<const Answer>(sourcePath: unknown, work: (page: PublishedPage) => Promise<Answer>) {
     const path = pathOf(sourcePath)
-    const { backendUrl, authToken: token } = await getConfigPayloadAsync({ includeCli: false })
+    const config = await getConfigPayloadAsync({ includeCli: false })
+    const { backendUrl, authToken: token } = config
     if (!token) return signedOut('Sign in to Nuvro.')
-    const link = await links.read(path)
+    const owner = accountOwner(config)
+    const link = pageOf(await links.read(path), owner)
     if (!identityOf(link)) throw new Error('This doc is not published.')
     const base = pageRoute(identityOf(link))
     return work({
-      path,
       link,
+      changeLink: change =>
+        links.change(path, record => withPageOf(record, owner, change(pageOf(record, owner)))),
       ask: (route, options) => apiJson(backendUrl, base + route, { ...options, token }).then(recordOf),
     })
   }
 
   return {
     update: (request: { sourcePath?: string; isPublished?: boolean; requireAuth?: boolean }) =>
-      withPage(request.sourcePath, async ({ path, ask }) => {
+      withPage(request.sourcePath, async ({ changeLink, ask }) => {
         const [isPublished, requireAuth] = [flagOf(request.isPublished), flagOf(request.requireAuth)]
         if ((isPublished ?? requireAuth) === undefined) throw new Error('nothing to change')
         const body = { is_published: isPublished, require_auth: requireAuth }
         await ask('', { method: 'PATCH', body, timeoutMs: 30_000 })
-        await links
-          .change(path, link =>
-            isPublished === false ? undefined : { ...link, requireAuth: requireAuth ?? link.requireAuth },
-          )
+        await changeLink(link =>
+          isPublished === false ? undefined : { ...link, requireAuth: requireAuth ?? link.requireAuth },
+        )
           // It is the backend that decides who sees the page.
           .catch(() => {})
         return { ok: true }
@@ -77,11 +81,12 @@ export function createPublishedPages(needs: PublishNeeds) {
       if ((await readDocument(path)) !== sourceMd)
         throw new Error('The local file changed before sync confirmation.')
       let shareToken = ''
-      await links.change(path, link => {
-        if (!identity || identityOf(link) !== identity || textOf(link.updatedAt) !== localStamp)
+      await links.change(path, record => {
+        const link = pagesIn(record).find(page => identityOf(page) === identity)
+        if (!identity || !link || textOf(link.updatedAt) !== localStamp)
           throw new Error('The publication changed before sync confirmation.')
         shareToken = textOf(link.shareToken)
-        return { ...link, updatedAt }
+        return withPageOf(record, link.owner, { ...link, updatedAt })
       })
       await sharedCopies.noteSeen(shareToken, sourceMd)
       return { ok: true } as const

@@ -1,6 +1,7 @@
 import { Globe } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { accountOf } from '../../account/accountOf'
 import { useWorkbench } from '../../frame'
 import { IconButton, Popover } from '../../ui'
 import { renderDocument } from '../export/renderDocument'
@@ -9,11 +10,13 @@ import { PublishControls } from './PublishControls'
 import { createPublication } from './publication'
 
 export function PublishButton({ session, surface }: HeaderActionProps) {
-  const { bridge } = useWorkbench()
+  const workbench = useWorkbench()
+  const { bridge } = workbench
   const [publication] = useState(() =>
     createPublication({
       bridge,
       session,
+      owner: () => accountOf(workbench).state.getState().config?.accountOwner ?? '',
       render: () => renderDocument(surface(), session.state.getState().path),
     }),
   )

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { documentsAtWork } from '../../../../test/support/documentsAtWork'
 import { publishingAtWork } from '../../../../test/support/publishingAtWork'
 import { createDocumentSession } from '../documentSession'
@@ -20,11 +20,21 @@ async function behindTheWeb() {
     text: 'Mine',
     onRenamed() {},
   })
-  const publication = createPublication({ bridge: web, session, render: async () => ({ html: '<p>' }) })
+  let person = 'ann'
+  const publication = createPublication({
+    bridge: web,
+    session,
+    render: async () => ({ html: '<p>' }),
+    owner: () => person,
+  })
+  const signIn = (name: string) => {
+    person = name
+    return publication.refresh()
+  }
   const hide = publication.show()
   const type = () => session.state.setState({ text: 'Typed' })
   const outcome = () => [session.latestText(), disk.read('a.md'), session.state.getState().notice]
-  return { disk, publication, writeFile, type, hide, outcome }
+  return { disk, publication, writeFile, type, hide, outcome, signIn }
 }
 
 test('the web copy replaces the text, and what was not saved yet is in the history', async () => {
@@ -49,6 +59,19 @@ test('publishing over the web copy waits for the person’s word', async () => {
   const publishing = publish()
   expect(outcome()).not.toContain('updated')
   await publishing
+})
+
+test('a window shows a page to the person who has published it', async () => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', { getItem: stored.get.bind(stored), setItem: stored.set.bind(stored) })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const { publication, signIn } = await behindTheWeb()
+  await publication.publish()
+  await publication.replace()
+  await signIn('ben')
+  expect(publication.state.getState().published).toBeUndefined()
+  await signIn('ann')
+  expect(publication.state.getState().published).toBeDefined()
 })
 
 test('typing while the web copy loads stops the pull', async () => {

@@ -15,6 +15,8 @@ export interface PublicationNeeds {
   bridge: Pick<Bridge, 'publishDoc' | 'updatePublishedDoc' | 'getDocAnalytics' | 'getDocSource' | 'copyText'>
   session: DocumentSession
   render: () => Promise<RenderedDocument>
+  /** Names the signed-in person, as `accountOwner` does. Empty when nobody is. */
+  owner: () => string
 }
 
 export interface PublicationState {
@@ -31,10 +33,10 @@ export interface PublicationState {
 
 export type Publication = ReturnType<typeof createPublication>
 
-export function createPublication({ bridge, session, render }: PublicationNeeds) {
+export function createPublication({ bridge, session, render, owner }: PublicationNeeds) {
   const path = () => session.state.getState().path
   const stored = () => {
-    const published = readPublishedEntry(path())
+    const published = readPublishedEntry(path(), owner())
     return { published, requireAuth: published?.requireAuth ?? false }
   }
   const state = createStore<PublicationState>(stored)
@@ -57,7 +59,7 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
   }
 
   function remember(published: PublishedEntry | undefined): void {
-    writePublishedEntry(path(), published)
+    writePublishedEntry(path(), owner(), published)
     state.setState({ published, ...(published && { requireAuth: published.requireAuth }) })
   }
 
