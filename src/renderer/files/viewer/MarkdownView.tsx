@@ -3,7 +3,9 @@ import { useStore } from 'zustand'
 import type { DocumentSession } from '../../docs/documentSession'
 import { headerActions } from '../../docs/overlay/headerActions'
 import { SessionEditor } from '../../docs/overlay/SessionEditor'
+import { useDocWatch } from '../../docs/overlay/useDocWatch'
 import { saveBeforeTheEnd } from '../../docs/saveBeforeTheEnd'
+import { usePlace } from '../../frame'
 import { Slot } from '../../ui'
 import { DocumentOutline } from './DocumentOutline'
 
@@ -14,7 +16,10 @@ export interface MarkdownViewProps {
 }
 
 export function MarkdownView({ session, projectPath, onDiscard }: MarkdownViewProps) {
-  const { text, savedText, readOnly, notice } = useStore(session.state)
+  const { path, text, savedText, readOnly, notice } = useStore(session.state)
+  // A window watches one document, and that in the panel beside this one comes first.
+  const isPanelOpen = usePlace(({ panels }) => panels.includes('document'))
+  useDocWatch(session, isPanelOpen ? undefined : path)
   const holder = useRef<HTMLDivElement>(null)
   const surface = () => holder.current!.querySelector<HTMLElement>('.docs-editor-surface')!
   useEffect(() => saveBeforeTheEnd(() => session), [session])
