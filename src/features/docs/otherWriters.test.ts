@@ -53,6 +53,15 @@ test.each<[string, string, string[], (disk: Disk) => unknown]>([
     },
   ],
   [
+    'was moved far away by another program, and has a successor that was made here',
+    'a.md',
+    [],
+    ({ at, tarquen }) => {
+      renameSync(at('a.md'), at('../a.md'))
+      return tarquen.writeFile(at('a.md'), '')
+    },
+  ],
+  [
     'was deleted, and has a successor',
     'a.md',
     [],

@@ -56,7 +56,9 @@ export function createDocumentPaths(root: string) {
     moved: (from: string, to?: string): Promise<void> =>
       change(async ({ [from]: history, ...others }) =>
         history && to ? { ...others, [to]: history } : others,
-      ),
+      ).catch(() => {
+        // At worst a new file at the old path finds the versions of the old one.
+      }),
   }
 }
 

@@ -71,6 +71,8 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
       const found = await handle.stat({ bigint: true })
       if (!found.isFile() || found.size > MARKDOWN_MAX_BYTES)
         throw new Error('Cannot save this Markdown file.')
+      // Whatever the path has held: who makes an empty document here doesn't go on with another.
+      if (isNew && !text) await paths.moved(path)
       const folder = await paths.folderOf(path, found)
       const bytes = Buffer.from(text)
       return await inIdentityQueue(folder, () =>
@@ -138,10 +140,7 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
     },
 
     /** The person has renamed a document here, or deleted it. */
-    followMove: (from: string, to?: string): Promise<void> =>
-      paths.moved(resolve(from), to && resolve(to)).catch(() => {
-        // At worst a new file at the old path finds the versions of the old one.
-      }),
+    followMove: (from: string, to?: string): Promise<void> => paths.moved(resolve(from), to && resolve(to)),
   }
 }
 
