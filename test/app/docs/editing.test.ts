@@ -182,16 +182,30 @@ test('what is pasted becomes what it is meant as', async () => {
     expect.soft(await draft(), `${before} ${text}`).toBe(after)
   }
 
+  /** Answers the HTML that another program would get. */
+  async function pasteCopied() {
+    await page.evaluate(`{
+      const read = event => { window.forOthers = event.clipboardData.getData('text/html') }
+      addEventListener('paste', read, { once: true, capture: true })
+    }`)
+    await type('{Mod+v}')
+    return page.evaluate<string>('forOthers')
+  }
+  const copied = '## one two\n\n```\nthree\nsecret\n```'
+  await open(`${copied}\n\nlast‹›`)
+  for (const word of ['two', 'three']) {
+    await call('select', word, word)
+    await type('{Mod+c}')
+    await call('select', null, 'last')
+    expect(await pasteCopied()).not.toMatch(/one|secret/)
+  }
+  expect(await draft()).toBe(`${copied}\n\nlastthreetwo`)
+
   const blocks = '|a|\n|-|\n\n![a](a.gif)\n\n```csv\nx,y\n```'
   await open(`keep ‹one\n\n${blocks}\n\ntwo›\n\nlast`)
   await type('{Mod+x}')
   await call('select', null, 'last')
-  await page.evaluate(`{
-    const read = event => { window.forOthers = event.clipboardData.getData('text/html') }
-    addEventListener('paste', read, { once: true, capture: true })
-  }`)
-  await type('{Mod+v}')
-  expect(await page.evaluate('forOthers')).toMatch(
+  expect(await pasteCopied()).toMatch(
     /^<p>one<\/p><div><table>.*<th>a<\/th>.*<img src="data:image\/gif.*<pre>x,y<\/pre>/,
   )
   expect(await draft()).toBe(`keep\n\nlast\n\none\n\n${blocks}\n\ntwo`)

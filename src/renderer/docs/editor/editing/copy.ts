@@ -3,7 +3,7 @@ import { drawMarkdown } from '../roundTrip/drawMarkdown'
 import { elementToMarkdown } from '../roundTrip/elementToMarkdown'
 import { dropSource } from '../roundTrip/sourceBefore'
 import type { Surface } from '../surface'
-import { element, isAtStart, lineAt, rangeIn } from './caret'
+import { element, HEADING, isAtStart, lineAt, rangeIn } from './caret'
 import { emptiedSelection, endOf, withoutCutBlocks } from './deletion'
 
 /** On the clipboard beside the plain text, when that came from an editor like this one. */
@@ -21,8 +21,22 @@ export function handleEditorCopy(event: ClipboardEvent, surface: Surface): void 
   const { root } = surface
   const range = rangeIn(root)
   if (!range || range.collapsed || !event.clipboardData) return
+
+  function put(content: Record<string, string>): void {
+    event.preventDefault()
+    for (const type in content) event.clipboardData!.setData(type, content[type]!)
+    if (event.type === 'cut') surface.edit(() => emptiedSelection(root))
+  }
+
   const line = lineAt(root, range.startContainer)
-  if (line && line === lineAt(root, range.endContainer)) return
+  if (line && line === lineAt(root, range.endContainer)) {
+    // Of these the browser copies the element, with the words that aren't selected in the source that it carries.
+    if (line.matches(`pre, ${HEADING}`)) {
+      const words = element(line.matches('pre') ? 'pre' : 'span', range.cloneContents())
+      put({ 'text/plain': String(getSelection()), 'text/html': htmlOf(element('div', words)) })
+    }
+    return
+  }
   const holder = range.commonAncestorContainer
   if (!(holder instanceof HTMLElement && holder.isContentEditable)) return
 
@@ -39,23 +53,24 @@ export function handleEditorCopy(event: ClipboardEvent, surface: Surface): void 
       if (cut instanceof HTMLElement && cut.dataset.mdRendered === undefined) dropSource(cut)
 
   const markdown = elementToMarkdown(scratch).replace(/^\n+|\n+#+ $/g, '')
-  event.preventDefault()
-  for (const type of ['text/plain', MARKDOWN_TYPE]) event.clipboardData.setData(type, markdown)
-  event.clipboardData.setData('text/html', htmlOf(markdown, root))
-  if (event.type === 'cut') surface.edit(() => emptiedSelection(root))
+  put({ 'text/plain': markdown, [MARKDOWN_TYPE]: markdown, 'text/html': htmlOf(drawn(markdown, root)) })
 }
 
-function htmlOf(markdown: string, shown: HTMLElement): string {
+/** For readers in other programs, which don't know the document's folder. */
+function drawn(markdown: string, shown: HTMLElement): HTMLElement {
   const page = element('div', drawMarkdown(markdown))
   for (const hidden of page.querySelectorAll(HIDDEN)) hidden.remove()
   for (const card of page.querySelectorAll<HTMLElement>('[data-md-block]'))
     card.replaceWith(element('pre', blockBody(card)))
-  // Other programs don't know the document's folder.
   const pictures = Array.from(shown.querySelectorAll('img'))
   for (const copied of page.querySelectorAll('img')) {
     const picture = pictures.find(({ dataset }) => dataset.mdSrc === copied.getAttribute('src'))
     if (picture) copied.src = picture.src
   }
+  return page
+}
+
+function htmlOf(page: HTMLElement): string {
   for (const each of page.querySelectorAll('*'))
     for (const name of each.getAttributeNames()) if (!ATTRIBUTES.includes(name)) each.removeAttribute(name)
   return page.innerHTML
