@@ -6,7 +6,7 @@ import { handOverTurn, resumeTurn } from './commands/handOver'
 import { runCommand } from './commands/runCommand'
 import { contextPackNote } from './contextPack'
 import { loggedTurns } from './loggedTurns'
-import { type ChatHooks, staysOnDevice } from './model'
+import type { ChatHooks } from './model'
 import type { RunReceiptAction } from './model/neighbours'
 import { createPromptWriter } from './prompts/promptWriter'
 
@@ -30,9 +30,10 @@ export function chatHooks(workbench: Workbench): ChatHooks {
       'handoff-codex': handOverTo('codex'),
     },
 
-    async turnSaved({ projectId, threadId, context: { teamMember, feature } = {}, userText, text }) {
+    async turnSaved({ projectId, threadId, context = {}, userText, text, staysOnDevice }) {
+      const { teamMember, feature } = context
       const projectPath = projects.find(projectId)?.path
-      if (!projectPath || !text.trim() || staysOnDevice(chats.state.getState(), threadId)) return
+      if (!projectPath || !text.trim() || staysOnDevice) return
       const threadTitle =
         chats.state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)?.title ?? ''
       const entry = { projectPath, threadId, threadTitle, userText, assistantText: text, teamMember, feature }

@@ -78,6 +78,35 @@ test('an engine with which the chat goes on reads nothing of what was said to th
   expect(chats.state.getState().messagesByThread[threadId]).toHaveLength(6)
 })
 
+test('what was said to the model on this computer stays there, also when the next message goes to an engine at once', async () => {
+  const main = createFakeMain()
+  const saved: unknown[] = []
+  const chats = createChats({
+    ...main.openWindow(1),
+    hooks: () => [
+      {
+        async turnSaved({ userText, staysOnDevice }) {
+          saved.push([userText, staysOnDevice === true])
+        },
+      },
+    ],
+  })
+  onTestFinished(chats.close)
+  const threadId = chats.newThread('p', { teamMember: 'ada' })
+  const answers = [
+    chats.send('My debts', [], 'p', threadId, { targetBackend: 'home' }),
+    chats.send('Plant beans', [], 'p', threadId, { targetBackend: 'claude' }),
+  ]
+  for (const place of [0, 1]) (await vi.waitUntil(() => main.turns[place])).end()
+  await Promise.all(answers)
+  await vi.waitFor(() =>
+    expect(saved).toEqual([
+      ['My debts', true],
+      ['Plant beans', false],
+    ]),
+  )
+})
+
 test('attachments alone are answered without the model', async () => {
   const { main, attach, messages } = homeChat()
   await attach('plan.pdf')

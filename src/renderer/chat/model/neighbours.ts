@@ -41,7 +41,7 @@ export interface ChatNeighbours {
   showPermissionMoment(moment: PermissionMomentPayload): void
   receiptAction(action: ReceiptAction): RunReceiptAction | undefined
   /** A turn has ended and its chat is saved: tasks, members and features take note of it. */
-  turnSaved(turn: TurnFacts & { text: string }): Promise<void>
+  turnSaved(turn: SavedTurn): Promise<void>
 }
 
 export type ToolDescription = Pick<ToolCall, 'label' | 'cliActivity' | 'choices' | 'plan' | 'computer'>
@@ -79,6 +79,11 @@ export interface TurnFacts {
   openDocPath?: string
   /** The chat before this turn. */
   history: readonly Message[]
+}
+
+export interface SavedTurn extends TurnFacts, Pick<Message, 'staysOnDevice'> {
+  /** The reply. */
+  text: string
 }
 
 export interface EnginePrompt {

@@ -3,7 +3,7 @@
 import { NEW_GOAL_FIX } from '../../../lib/memberRuns/story/waitReason'
 import { memberFeedbackInboxHoldText } from '../../../lib/members/desk/feedbackItem'
 import { memberThreadLabel } from '../../../lib/members/deskKey'
-import { type ChatHooks, staysOnDevice } from '../../chat/model'
+import type { ChatHooks } from '../../chat/model'
 import type { Workbench } from '../../frame'
 import { memberRunsOf } from '../../teamHub/state/memberRuns'
 import { teamPanelOf } from '../../teamHub/state/teamPanel'
@@ -11,7 +11,7 @@ import { isHelloMessage, memberFirstMeetingPrompt } from '../hiring/firstMeeting
 import { finishMemberStreamMessage, hasEnded } from '../runs/finishStream'
 
 export function memberChatHooks(workbench: Workbench): ChatHooks {
-  const { bridge, chats, projects } = workbench
+  const { bridge, projects } = workbench
   const panel = teamPanelOf(workbench)
   const runs = memberRunsOf(workbench)
   return {
@@ -34,11 +34,11 @@ export function memberChatHooks(workbench: Workbench): ChatHooks {
     },
 
     /** A teammate's runs know nothing of its chat. What is said to one that waits, or is at work, is passed on to them. */
-    async turnSaved({ projectId, threadId, context, userText, history }) {
+    async turnSaved({ projectId, context, userText, history, staysOnDevice }) {
       const slug = context?.teamMember
       const projectPath = projects.find(projectId)?.path
       // Runs have another engine, and read it in a file of the project.
-      if (!slug || !projectPath || staysOnDevice(chats.state.getState(), threadId)) return
+      if (!slug || !projectPath || staysOnDevice) return
       const { on, running, pausedReason } = panel.findMember(projectId, slug)?.alwaysOn ?? {}
       const isAwaited = (on && (running || pausedReason)) || history.at(-1)?.text?.includes(NEW_GOAL_FIX)
       if (isAwaited) {

@@ -5,7 +5,7 @@ import {
   scheduleMemberRoomProjectionUpdate,
 } from '../../../lib/teamHub/memberRoom/taskUpdates'
 import type { Message } from '../../../types'
-import type { TurnFacts } from '../../chat/model/neighbours'
+import type { SavedTurn } from '../../chat/model/neighbours'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { type RoomNeeds, roomOf } from '../../tasks/linkedTasks/room'
 
@@ -18,7 +18,7 @@ export function createRoomUpdates(needs: RoomNeeds) {
 
   const messagesOf = (threadId: string) => chats.state.getState().messagesByThread[threadId]
 
-  async function report({ projectId, threadId, context, taskContext, text }: TurnFacts & { text: string }) {
+  async function report({ projectId, threadId, context, taskContext, text }: SavedTurn) {
     const task = context?.linkedTasks?.find(({ taskId }) => taskId === taskContext?.taskId)
     const roomId = task?.sourceThreadId
     if (!task || !roomId) return

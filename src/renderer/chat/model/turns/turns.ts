@@ -292,11 +292,11 @@ export function createTurns(needs: TurnsNeeds) {
 
   async function closeAndTell(
     turn: Turn,
-    { text = '', turnOutcome = 'done', failure }: Message,
+    { text = '', turnOutcome = 'done', failure, staysOnDevice }: Message,
   ): Promise<void> {
     if (!(await close(turn))) return
     const { projectId, threadId, context, options } = turn
-    await neighbours.turnSaved({ ...turn, text }).catch(() => {})
+    await neighbours.turnSaved({ ...turn, text, staysOnDevice }).catch(() => {})
     const notice = {
       projectId,
       threadId,
