@@ -8,7 +8,7 @@ import { memberLoopFilePath } from '../../memberRuns/loopFiles'
 import { countStart } from '../../memberRuns/spend/countedStart'
 import { LASTING, type MemberRun } from '../../members/loops/activeRuns'
 import type { RunEvents, Sender } from '../../members/loops/runEvents'
-import { spawnMemberWorker, toolLaunch } from '../../members/loops/worker'
+import { AROUND_ENGINE_SECONDS, spawnMemberWorker, toolLaunch } from '../../members/loops/worker'
 import type { NuvroCli } from '../../productCli/nuvroCli'
 import { rmSync } from '../../projects/ownFiles'
 import { readProjectJson } from '../../projects/projectJson'
@@ -17,7 +17,8 @@ import { ambientJobMembers } from './members'
 import { idsOf } from './taskIds'
 
 const NEVER_STARTED = 'spawn_error'
-const ONE_TICK = ['--max-ticks', '1', '--max-wall', '600']
+const WALL_SECONDS = 600
+const ONE_TICK = ['--max-ticks', '1', '--max-wall', String(WALL_SECONDS)]
 
 export const OWNER_INACTIVE = 'Job owner is no longer executable'
 export const busyLine = (owner: string): string => `${owner} is busy with other work, so this waits its turn`
@@ -105,7 +106,8 @@ export function createJobLauncher({ runs, nuvroCli, streamMemberLoopLines, first
 
     // Only now, and without a wait before the spawn: until here the request may be meant for another run.
     rmSync(memberLoopFilePath(root, slug, 'stop'), { force: true })
-    const child = spawnMemberWorker(root, launch)
+    const longestSeconds = WALL_SECONDS + AROUND_ENGINE_SECONDS
+    const child = spawnMemberWorker(root, launch, { longestSeconds })
     run.child = child
     const finish = (code: number | null, signal: string | null) => {
       if (memberRuns.end(run)) hooks.onFinished({ code, signal })

@@ -1,12 +1,19 @@
 import { once } from 'node:events'
 import { expect, test } from 'vitest'
-import { spawnMemberWorker } from './worker'
+import { spawnMemberWorker, type WorkerLimits } from './worker'
+
+function hangingWorker(limits: WorkerLimits, script = '') {
+  const args = ['-e', `${script}; console.log('ready'); setInterval(() => {}, 1000)`]
+  return spawnMemberWorker(process.cwd(), { command: process.execPath, args, env: process.env }, limits)
+}
 
 test('a worker that hangs when it is told to end is gone after its grace', async () => {
-  const script = "process.on('SIGTERM', () => {}); console.log('ready'); setInterval(() => {}, 1000)"
-  const launch = { command: process.execPath, args: ['-e', script], env: process.env }
-  const worker = spawnMemberWorker(process.cwd(), launch, 100)
+  const worker = hangingWorker({ graceMs: 100 }, "process.on('SIGTERM', () => {})")
   await once(worker.stdout, 'data')
   worker.kill('SIGTERM')
   expect(await once(worker, 'close')).toEqual([null, 'SIGKILL'])
+})
+
+test('a worker whose time is up is told to end', async () => {
+  expect(await once(hangingWorker({ longestSeconds: 0.1 }), 'close')).toEqual([null, 'SIGTERM'])
 })

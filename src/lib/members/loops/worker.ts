@@ -7,6 +7,15 @@ import type { MemberCommandNeeds } from '../memberCommand'
 /** The operate script takes up to 15 seconds to stop its engine and write its receipt. */
 const GRACE_MS = 20_000
 
+/** What a run may take beside its engine's time: it prepares a checkout, and writes down how it went. */
+export const AROUND_ENGINE_SECONDS = 600
+
+export interface WorkerLimits {
+  /** It keeps to its own limit. One that hangs is told to end after this time. */
+  longestSeconds?: number
+  graceMs?: number
+}
+
 export interface WorkerLaunch {
   command: string
   args: string[]
@@ -32,7 +41,7 @@ export async function toolLaunch(
 export function spawnMemberWorker(
   root: string,
   { command, args, env }: WorkerLaunch,
-  graceMs = GRACE_MS,
+  { longestSeconds, graceMs = GRACE_MS }: WorkerLimits = {},
 ): Worker {
   const { child, end } = spawnTied(command, args, {
     cwd: root,
@@ -44,6 +53,10 @@ export function spawnMemberWorker(
   child.kill = signal => {
     setTimeout(end, graceMs).unref()
     return kill(signal)
+  }
+  if (longestSeconds) {
+    const overdue = setTimeout(() => child.kill('SIGTERM'), longestSeconds * 1000).unref()
+    child.once('close', () => clearTimeout(overdue))
   }
   return child as Worker
 }

@@ -7,9 +7,6 @@ import { spawnMemberWorker, type Worker } from '../loops/worker'
 
 const NAME = 'member-operate'
 
-/** What a run may take beside its engine's time: it prepares a checkout, and writes down how it went. */
-export const AROUND_ENGINE_SECONDS = 600
-
 export interface OperateScriptNeeds {
   scriptPath: ScriptLauncher['scriptPath']
   agentPathEnv: AgentPathEnv
@@ -25,17 +22,14 @@ export function createOperateScript({ scriptPath, agentPathEnv }: OperateScriptN
       return (await pathExistsAsync(path)) ? path : null
     },
 
-    /** The script keeps its own limit. One that hangs is told to end after `longestSeconds`. */
     spawn(root: string, script: string, args: string[], longestSeconds: number): Worker {
       const { command, env } = nodeScriptLaunch(script, { nodeBin: process.execPath })
-      const worker = spawnMemberWorker(root, {
+      const launch = {
         command,
         args: [script, ...args],
         env: { ...agentPathEnv(), NODE_NO_WARNINGS: '1', ...env },
-      })
-      const overdue = setTimeout(() => worker.kill('SIGTERM'), longestSeconds * 1000).unref()
-      worker.once('close', () => clearTimeout(overdue))
-      return worker
+      }
+      return spawnMemberWorker(root, launch, { longestSeconds })
     },
   }
 }
