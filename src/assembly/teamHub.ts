@@ -31,9 +31,10 @@ export function assembleTeamHub({ application, launch, projects, security, windo
 
   const files = createLoopFiles(launch.files)
   const loopState = createLoopState({ home, queueFileOperation: launch.files.queueFileOperation })
-  const pauseSwitch = createPauseSwitch({ files, agentPathEnv })
+  const pauseSwitch = createPauseSwitch(files)
   const { mayStartTeam } = security.folderTrust
-  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, mayStartTeam }
+  const actedIn = new Set<string>()
+  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, mayStartTeam, actedIn }
   const [boundedRuns, durationRuns] = [createBoundedRuns(needs), createDurationRuns(needs)]
 
   const inProject = createProjectRequest({

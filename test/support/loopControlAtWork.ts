@@ -20,7 +20,8 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
   const files = createLoopFiles(queue)
   const loopState = createLoopState({ home, ...queue })
   const mayStartTeam = vi.fn(async () => true)
-  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, mayStartTeam }
+  const actedIn = new Set<string>()
+  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, mayStartTeam, actedIn }
 
   /** What one launch of the application holds. */
   function launch() {
@@ -41,6 +42,6 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
     launch,
     durationRuns: launch(),
     boundedRuns: createBoundedRuns(needs),
-    pauseSwitch: createPauseSwitch(needs),
+    pauseSwitch: createPauseSwitch(files),
   }
 }

@@ -8,7 +8,7 @@ import { commanderSupervisorNextGoalActions, supervisorSidecarActions } from '..
 import type { LoopAction, LoopTickAction } from '../runner/types'
 import { executeAction } from './executeAction'
 import { actionErrorDetails } from './failures'
-import { kickMemberOperateBatch } from './memberBatch'
+import { endMemberOperateBatch, kickMemberOperateBatch } from './memberBatch'
 
 function atWork(env = {}) {
   const loop = teamLoopAtWork(env)
@@ -148,13 +148,28 @@ test.each([
   await expect.poll(tasks, { timeout: 15_000 }).toMatchObject([ending])
 })
 
+test('a pass that was under way at a stop wakes nobody, and the next one does', async () => {
+  const { projectPath, host, giveScript } = atWork()
+  giveScript('member-operate-batch', '')
+  const askedAt = Date.now()
+  await endMemberOperateBatch(projectPath)
+  const kick = (askedAt: number) =>
+    kickMemberOperateBatch(projectPath, { autonomyConfirmed: true, askedAt }, host)
+  expect(await kick(askedAt)).toMatchObject({ kicked: false, reason: 'stopped' })
+  expect(await kick(Date.now() + 1)).toMatchObject({ kicked: true })
+})
+
 test('a batch that lives is never doubled, and a reused process id holds no lock', async () => {
   const { projectPath, host, giveScript, giveState, state } = atWork()
   giveScript('member-operate-batch', 'setTimeout(() => {}, 60_000)')
   const LOCK = 'team-hub-member-operate.lock.json'
   async function kick(changes?: object) {
     if (changes) giveState(LOCK, { ...state(LOCK), ...changes })
-    const start = await kickMemberOperateBatch(projectPath, true, host)
+    const start = await kickMemberOperateBatch(
+      projectPath,
+      { autonomyConfirmed: true, askedAt: Date.now() },
+      host,
+    )
     if (start.kicked) onTestFinished(() => void sendSignal(start.pid, 'SIGKILL'))
     return start.kicked ? 'kicked' : start.reason
   }

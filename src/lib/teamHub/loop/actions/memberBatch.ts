@@ -1,6 +1,6 @@
 /**
- * Wakes a few members in the background, one batch at a time. The lock only names the last batch: it is never removed,
- * and is free once that process has gone.
+ * Wakes a few members in the background, one batch at a time. The lock only names the last batch and the last stop: it is
+ * never removed, and is free once that process has gone.
  */
 import { join } from 'node:path'
 import { messageOf } from '../../../base/errors'
@@ -26,15 +26,23 @@ export type BatchStart =
   | { kicked: true; pid: number; startedAt: string; lockPath: string; command: string }
   | { kicked: false; reason: 'already_running' | 'running_overdue'; pid: unknown; startedAt: unknown }
   | { kicked: false; reason: 'spawn_failed'; error: string }
+  | { kicked: false; reason: 'stopped' }
+
+interface BatchRequest {
+  autonomyConfirmed: boolean
+  /** When the pass began that wakes them, in milliseconds since the epoch. */
+  askedAt: number
+}
 
 /** Never fails. */
 export async function kickMemberOperateBatch(
   projectPath: string,
-  autonomyConfirmed: boolean,
+  { autonomyConfirmed, askedAt }: BatchRequest,
   host: ScriptHost,
 ): Promise<BatchStart> {
   const lockPath = lockPathOf(projectPath)
   const lock = await readLock(projectPath)
+  if (Date.parse(textOf(lock.stoppedAt)) >= askedAt) return { kicked: false, reason: 'stopped' }
   if (await isOwnedBatchAlive(lock, projectPath, host.env)) {
     const isInTime = Date.now() - Date.parse(textOf(lock.startedAt)) < OVERDUE_MS
     const reason = isInTime ? 'already_running' : 'running_overdue'
@@ -80,22 +88,23 @@ async function readLock(projectPath: string): Promise<Fields> {
   return recordOf(read.ok && read.json)
 }
 
-export const hasMemberOperateBatch = async (projectPath: string, env: NodeJS.ProcessEnv): Promise<boolean> =>
-  isOwnedBatchAlive(await readLock(projectPath), projectPath, env)
+export const hasMemberOperateBatch = async (projectPath: string): Promise<boolean> =>
+  isOwnedBatchAlive(await readLock(projectPath), projectPath)
 
-/** No further member is woken. Whoever is at work finishes, as a pass does. Never fails. */
-export async function endMemberOperateBatch(projectPath: string, env: NodeJS.ProcessEnv): Promise<void> {
+/** No further member is woken, not even by a pass that is under way. Whoever is at work finishes. Never fails. */
+export async function endMemberOperateBatch(projectPath: string): Promise<void> {
   const lock = await readLock(projectPath)
   const pid = Number(lock.pid)
   // Each member's tick has a group of its own.
-  if (await isOwnedBatchAlive(lock, projectPath, env))
-    sendSignal(-pid, 'SIGTERM') || sendSignal(pid, 'SIGTERM')
+  if (await isOwnedBatchAlive(lock, projectPath)) sendSignal(-pid, 'SIGTERM') || sendSignal(pid, 'SIGTERM')
+  const stopped = { ...lock, stoppedAt: new Date().toISOString() }
+  await writeJsonAtomic(lockPathOf(projectPath), stopped).catch(() => {})
 }
 
 async function isOwnedBatchAlive(
   lock: Fields,
   projectPath: string,
-  env: NodeJS.ProcessEnv,
+  env: NodeJS.ProcessEnv = {},
 ): Promise<boolean> {
   if (!isPidAlive(lock.pid)) return false
   // In isolation the system may refuse to tell, and no second batch is started on missing evidence.

@@ -10,6 +10,7 @@ import type { ScriptLauncher } from '../../../base/process/scriptLauncher'
 import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../../security/folderTrust/folderTrust'
 import { PASS_TIMEOUT_MS, teamHubLoopScriptArgs } from '../../hubLoop'
 import { augmentTeamHubLaunchAgentStatus } from '../launchAgent/status'
+import type { DurationRunsNeeds } from './durationRuns'
 import type { LoopFiles } from './loopFiles'
 import { type LoopRequest, numberBetween } from './loopRequest'
 import { smokeTeamHubLoopCadenceResult, smokeTeamHubLoopRunnerResult } from './selfTestResults'
@@ -22,6 +23,7 @@ export interface BoundedRunsNeeds {
   /** Then no pass runs, and its result is made up. */
   isSelfTest: boolean
   mayStartTeam: FolderTrust['mayStartTeam']
+  actedIn: DurationRunsNeeds['actedIn']
 }
 
 /** With the start and the end of the script itself. */
@@ -33,7 +35,11 @@ export type BoundedRuns = ReturnType<typeof createBoundedRuns>
 export function createBoundedRuns(needs: BoundedRunsNeeds) {
   const { appPath, scripts, agentPathEnv, files, isSelfTest } = needs
 
-  const mayRun = async (root: string, { execute }: LoopRequest) => !execute || needs.mayStartTeam(root)
+  async function mayRun(root: string, { execute }: LoopRequest): Promise<boolean> {
+    if (!execute) return true
+    needs.actedIn.add(root)
+    return needs.mayStartTeam(root)
+  }
 
   /** Never fails. */
   async function runTeamHubNodeScript(

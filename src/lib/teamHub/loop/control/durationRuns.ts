@@ -38,6 +38,8 @@ export interface DurationRunsNeeds extends CadenceChildNeeds {
   /** Then no child is started. */
   isSelfTest: boolean
   mayStartTeam: FolderTrust['mayStartTeam']
+  /** The projects in which this application has let the loop act. It may have woken members who go on after it. */
+  actedIn: Set<string>
 }
 
 export type DurationRuns = ReturnType<typeof createDurationRuns>
@@ -93,6 +95,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
       child = await spawnTeamHubDurationCadence(root, request, plan, needs)
       if (isQuitting) throw new Error('The application is closing.')
       watch(root, { child })
+      if (request.execute) needs.actedIn.add(root)
       const { pid, command } = child
       const started = { ok: true as const, running: true, ...facts, pid, command, cadenceReceiptPath: null }
       const receiptPath = await files.leaveReceipt(root, kind, { ...started, projectPath: root })
@@ -195,7 +198,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     const [run, record] = [runOf(root), await readTeamHubDurationState(root)]
     const runningBefore = await isRunning(root, record)
     if (run) stopRun(run)
-    await endMemberOperateBatch(root, needs.agentPathEnv())
+    await endMemberOperateBatch(root)
     if (runningBefore && !isSelfTest && record?.pid !== run?.child.pid) sendSignal(record!.pid!, 'SIGTERM')
     if (!source) await clearFlag(root, 'stopped-by-user')
     if (!source && (await leftOn(root)))
@@ -236,7 +239,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     resumeDurationRun: (root: string) => inTurn(root, () => resume(root)),
 
     /** The loop has woken members who go on after it. A stop ends that too. */
-    hasWokenMembers: (root: string): Promise<boolean> => hasMemberOperateBatch(root, needs.agentPathEnv()),
+    hasWokenMembers: hasMemberOperateBatch,
 
     /** The projects whose loop this application runs. */
     projectsAtWork: (): string[] => [...runs.keys()],
@@ -245,7 +248,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     async end(): Promise<void> {
       isQuitting = true
       runs.forEach(stopRun)
-      await Promise.all([...runs.keys()].map(root => endMemberOperateBatch(root, needs.agentPathEnv())))
+      await Promise.all(Array.from(needs.actedIn, endMemberOperateBatch))
     },
   }
 }

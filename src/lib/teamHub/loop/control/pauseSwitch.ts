@@ -1,6 +1,5 @@
 /** Holds a project's loop before its next tick, whoever runs it. Whoever is at work finishes, and nobody else is woken. */
 import { recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
-import type { AgentPathEnv } from '../../../base/process/agentPathEnv'
 import { readJsonStrict } from '../../../projects/ownFiles'
 import { teamHubLoopControlPath } from '../../hubLoop'
 import { endMemberOperateBatch } from '../actions/memberBatch'
@@ -9,12 +8,7 @@ import type { LoopFiles } from './loopFiles'
 
 export type PauseSwitch = ReturnType<typeof createPauseSwitch>
 
-export interface PauseSwitchNeeds {
-  files: LoopFiles
-  agentPathEnv: AgentPathEnv
-}
-
-export function createPauseSwitch({ files, agentPathEnv }: PauseSwitchNeeds) {
+export function createPauseSwitch({ save, leaveReceipt }: LoopFiles) {
   return {
     /** Leaves no receipt: an open hub asks every minute. */
     async status(root: string) {
@@ -41,11 +35,11 @@ export function createPauseSwitch({ files, agentPathEnv }: PauseSwitchNeeds) {
         updatedAt: new Date().toISOString(),
         updatedBy: trimmedTextOf(request.actor) || 'human',
       }
-      await files.save(before.controlPath, state)
-      if (paused) await endMemberOperateBatch(root, agentPathEnv())
+      await save(before.controlPath, state)
+      if (paused) await endMemberOperateBatch(root)
       const after = { ...state, controlPath: before.controlPath }
       const receipt = { ok: true, action, projectPath: root, controlPath: after.controlPath, before, after }
-      const receiptPath = await files.leaveReceipt(root, 'team-hub-loop-control', { ...receipt, source })
+      const receiptPath = await leaveReceipt(root, 'team-hub-loop-control', { ...receipt, source })
       return { ok: true, action, ...after, receiptPath }
     },
   }

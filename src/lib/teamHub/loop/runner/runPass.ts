@@ -85,7 +85,7 @@ async function pass(options: PassOptions, host: ScriptHost) {
   const executed = count(actions, action => action.executed)
   const wakesMembers = execute && executed === 0 && host.env.TEAM_HUB_LOOP_SKIP_MEMBER_OPERATE !== '1'
   const memberOperate = wakesMembers
-    ? await kickMemberOperateBatch(projectPath, autonomyConfirmed, host)
+    ? await kickMemberOperateBatch(projectPath, { autonomyConfirmed, askedAt: startedAt }, host)
     : null
   const batches = memberOperate?.kicked ? 1 : 0
 
