@@ -42,6 +42,8 @@ test('a hired teammate is a folder of files that the roster and the tool both re
 
 test.each([
   ['?!', {}, 'invalid member slug'],
+  ['Ada', { slug: '_!' }, 'invalid member slug'],
+  ['Nuvro', {}, 'Nuvro is here already. Choose another name'],
   [' ', { slug: 'ada' }, 'name is required'],
   ['Ada', { proof: '', stopRule: '' }, 'proof standard is required'],
 ])('hiring %j with %j is refused, and nothing is written', async (name, more, error) => {
@@ -53,9 +55,9 @@ test.each([
 test('a name in any script can be hired, once', async () => {
   const { hire, slugs } = membersAtWork()
   expect(await hire('Анна')).toMatchObject({ ok: true, member: { name: 'Анна' } })
-  expect(await hire('李')).toMatchObject({ ok: true })
+  for (const name of ['李', 'Анна 2', 'Борис 2']) expect(await hire(name)).toMatchObject({ ok: true })
   expect(await hire('анна')).toMatchObject({ code: 'already_exists' })
-  expect(await slugs()).toHaveLength(2)
+  expect(await slugs()).toHaveLength(4)
 })
 
 test('a hire that could not be written is told, and can be tried again without losing what the folder held', async () => {

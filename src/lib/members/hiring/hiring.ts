@@ -105,7 +105,7 @@ export function createHiring({
     /** Rejects only when the team's folder is not to be trusted. */
     async create(root: string, wanted: Partial<ProjectMemberContract>): Promise<CreateProjectMemberResult> {
       const texts = compactContract(wanted)
-      const slug = normalizeMemberSlug(wanted.slug || texts.name) ?? slugInOtherScript(texts.name)
+      const slug = newSlug(wanted.slug || texts.name)
       if (!slug) return refuse('invalid member slug')
       if (slug === FRONT_DOOR_SLUG) return refuse('Nuvro is here already. Choose another name')
       const missing = REQUIRED.find(([field]) => !texts[field])
@@ -133,6 +133,9 @@ export function createHiring({
   }
 }
 
-/** Slugs know only Latin letters. Somebody called Анна gets one that no other name has. */
-const slugInOtherScript = (name: string): string | null =>
-  /\p{L}/u.test(name) ? `teammate-${sha256(name.toLowerCase()).slice(0, 8)}` : null
+/** Slugs know only Latin letters. Somebody called "Анна 2" gets one that no other name has. */
+function newSlug(name: string): string | null {
+  const slug = normalizeMemberSlug(name)
+  const isInOtherScript = /\p{L}/u.test(name) && !/[a-z]/.test(slug ?? '')
+  return isInOtherScript ? `teammate-${sha256(name.toLowerCase()).slice(0, 8)}` : slug
+}
