@@ -9,16 +9,16 @@ import { createTeamWork } from './teamWork'
 
 test('a quit hears who is at work, and a project also who would begin there again', async () => {
   const home = temporaryFolder()
+  const lease = JSON.stringify({ pid: process.pid, expires_at_ms: Date.now() + 60_000 })
   const members = { ada: { on: true }, basil: { on: false }, cleo: { on: true } }
   writeTree(home, {
     'site/nuvro/team/ada/MEMBER.md': '# Ada\n',
     'site/nuvro/team/basil/MEMBER.md': '---\nname: Basil the Great\n---\n# Basil\n',
     'site/.nuvro/state/member-loops.json': JSON.stringify({ schema: 'nuvro.member_loops.v1', members }),
     // A batch has put this one to work.
-    'site/.nuvro/state/member-loops/eve.lock.json': JSON.stringify({
-      pid: process.pid,
-      expires_at_ms: Date.now() + 60_000,
-    }),
+    'site/.nuvro/state/member-loops/eve.lock.json': lease,
+    // The tool would read this one as an option.
+    'site/.nuvro/state/member-loops/--all.lock.json': lease,
   })
   const [site, shop] = ['site', 'shop'].map(name => join(home, name)) as [string, string]
   const runs = createRuns(createRunningWork())

@@ -6,7 +6,7 @@ import type { Runs } from '../../application/requests/runs'
 import { isDirectoryAsync } from '../../base/files/fileProbes'
 import { leaseHolders } from '../../memberRuns/lease/leaseHolders'
 import { folderOf } from '../../projects/projectPaths'
-import { memberTickWatchKey } from '../identity'
+import { memberLoopSlug, memberTickWatchKey } from '../identity'
 import { readProjectMemberLoopsState } from '../loops/loopsState'
 import { memberNameIn } from '../memberFiles'
 import type { MemberWork } from './memberWork'
@@ -28,7 +28,7 @@ export function createTeamWork({ runs, stopWork }: TeamWorkNeeds) {
       ...atWork(),
       ...runs.memberAlwaysOnTimers.values(),
       // Only its lease tells of a member whom a batch or such an agent has put to work.
-      ...[...switchedOn, ...(await leaseHolders(root))].map(slug => ({ root, slug })),
+      ...[...switchedOn, ...(await leaseHolders(root))].filter(memberLoopSlug).map(slug => ({ root, slug })),
     ].filter(member => resolve(member.root) === root)
   }
 
