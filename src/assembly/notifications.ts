@@ -3,9 +3,12 @@ import { join } from 'node:path'
 import { app, Notification } from '../../shell'
 import { notificationsFeature } from '../features/notifications/notifications'
 import { turnDoneFeature } from '../features/notifications/turnDone'
+import { safeNuvroSlug } from '../lib/members/identity'
+import { memberNameIn } from '../lib/members/memberFiles'
 import { runNotificationCatchup } from '../lib/notifications/launchCatchup'
 import type { NotificationCenter } from '../lib/notifications/notificationCenter'
 import { createNotificationSources, type NotificationSources } from '../lib/notifications/notificationSources'
+import { folderOf } from '../lib/projects/projectPaths'
 import { createLoopState } from '../lib/teamHub/loopState'
 import type { Areas } from '.'
 import { notificationsSlots } from './slots'
@@ -21,7 +24,7 @@ export function assembleNotifications(areas: Areas): NotificationsArea {
   const { logTelemetry } = telemetry
   const { bridge } = areas.security
   const { accompany, mainAppWindows } = areas.windows
-  const { othersProjectIds } = areas.projects
+  const { othersProjectIds, readProjectsAsync } = areas.projects
 
   const center = notificationsFeature({
     bridge,
@@ -40,6 +43,10 @@ export function assembleNotifications(areas: Areas): NotificationsArea {
     mainAppWindows,
     shownChats: areas.chat.shownChats,
     othersProjectIds,
+    async nameOfMember(projectId, slug) {
+      const root = folderOf((await readProjectsAsync()).find(({ id }) => id === projectId) ?? {})
+      return root && safeNuvroSlug(slug) ? memberNameIn(root, slug) : slug
+    },
     logTelemetry,
   })
   accompany({ opened: window => window.on('focus', () => windowFocused(window.webContents.id)) })
@@ -52,7 +59,7 @@ export function assembleNotifications(areas: Areas): NotificationsArea {
   runNotificationCatchup({
     center,
     watermarkPath: join(dataFolder, 'notification-catchup.json'),
-    projectRoots: async () => (await areas.projects.readProjectsAsync()).flatMap(({ path }) => path || []),
+    projectRoots: async () => (await readProjectsAsync()).flatMap(({ path }) => path || []),
     loopStateAfterResume: () => notificationsSlots(areas).loopResumeAttempted().then(readTarquenLoopState),
     // The next launch looks again.
   }).catch(() => {})

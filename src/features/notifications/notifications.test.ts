@@ -41,7 +41,11 @@ function setUp() {
     setBadge: badge => Object.assign(desktop, { badge }),
   })
   const othersProjectIds = async () => ['theirs']
-  const { windowFocused } = turnDoneFeature({ ...shared, center, shownChats, bounceDock, othersProjectIds })
+  const nameOfMember = async (_: string, slug: string) => ({ 'teammate-1': 'Анна' })[slug] ?? slug
+  const { windowFocused } = turnDoneFeature({
+    ...{ ...shared, center, shownChats, bounceDock },
+    ...{ othersProjectIds, nameOfMember },
+  })
   const finish = (threadId: string, more?: Partial<TurnDone>) =>
     tarquen.notifyTurnDone({ projectId: 'p', threadId, threadTitle: threadId, status: 'done', ...more })
   async function titles() {
@@ -92,6 +96,7 @@ test.each<[Partial<TurnDone>, string[]]>([
   [{ background: true }, []],
   [{ threadTitle: 'New chat', replyText: '```\ncode\n```' }, ['Nuvro finished', 'The reply is ready.']],
   [{ memberName: ' bo', status: 'needs' }, ['Bo needs you', 'Open Nuvro to answer.']],
+  [{ teamMember: 'teammate-1' }, ['Анна finished', 'The reply is ready.']],
   [{ status: 'needs', needsUserReason: 'Which?', replyText: 'No' }, ['t needs you', 'Which?']],
   [{ replyText: '# **Done**\n- see [`a.ts`](x) ![p](y)\nOPTIONS: ["Go"]' }, ['t finished', 'Done see a.ts']],
   [{ replyText: 'sixchar '.repeat(30) }, ['t finished', `${'sixchar '.repeat(17).trim()}…`]],

@@ -20,6 +20,8 @@ export interface TurnDoneNeeds {
   mainAppWindows: () => readonly NoticeWindow[]
   shownChats: Pick<ShownChats, 'visibleIn' | 'watch'>
   othersProjectIds: () => Promise<string[]>
+  /** As the team shows it: the slug lacks all but plain letters. */
+  nameOfMember: (projectId: string, slug: string) => Promise<string>
   logTelemetry: LogTelemetry
 }
 
@@ -33,7 +35,9 @@ export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: n
 
   bridge.handle('notifyTurnDone', async turn => {
     const { projectId, threadId, teamMember } = turn
-    const notice = buildTurnDoneNotice({ ...turn, windowFocused: chatsInView().includes(threadId) })
+    const memberName = turn.memberName ?? (teamMember && (await needs.nameOfMember(projectId, teamMember)))
+    const windowFocused = chatsInView().includes(threadId)
+    const notice = buildTurnDoneNotice({ ...turn, memberName, windowFocused })
     if (!notice.show) return { shown: false, reason: notice.reason }
     if (!Notification.isSupported()) return { shown: false, reason: 'unsupported' }
     // It may have begun before somebody else signed in.

@@ -301,7 +301,6 @@ export function createTurns(needs: TurnsNeeds) {
       projectId,
       threadId,
       teamMember: context?.teamMember,
-      memberName: context?.teamMember,
       threadTitle: threads.findSummary(projectId, threadId)?.title,
       status: NOTICES[turnOutcome],
       stopped: turnOutcome === 'stopped',
