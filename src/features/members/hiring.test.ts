@@ -43,7 +43,8 @@ test('a hired teammate is a folder of files that the roster and the tool both re
 test.each([
   ['?!', {}, 'invalid member slug'],
   ['Ada', { slug: '_!' }, 'invalid member slug'],
-  ['Nuvro', {}, 'Nuvro is here already. Choose another name'],
+  ['Nuvro', {}, 'Nuvro itself uses this name. Choose another one'],
+  ['Home Player', {}, 'Nuvro itself uses this name. Choose another one'],
   [' ', { slug: 'ada' }, 'name is required'],
   ['Ada', { proof: '', stopRule: '' }, 'proof standard is required'],
 ])('hiring %j with %j is refused, and nothing is written', async (name, more, error) => {

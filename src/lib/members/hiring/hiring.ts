@@ -9,7 +9,7 @@ import { sha256 } from '../../base/sha256'
 import { dailyLogFile } from '../../docs/projectNotes/dailyLog'
 import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { inFileQueue, writeFileAtomic } from '../../projects/ownFiles'
-import { FRONT_DOOR_SLUG, normalizeMemberSlug } from '../identity'
+import { FRONT_DOOR_SLUG, HOME_PLAYER_SLUG, normalizeMemberSlug } from '../identity'
 import { listArchivedMembers } from '../lifecycle/archiveEntries'
 import { isNameTaken } from '../lifecycle/isNameTaken'
 import { memberFolder, memberProfilePath } from '../memberFiles'
@@ -107,7 +107,8 @@ export function createHiring({
       const texts = compactContract(wanted)
       const slug = newSlug(wanted.slug || texts.name)
       if (!slug) return refuse('invalid member slug')
-      if (slug === FRONT_DOOR_SLUG) return refuse('Nuvro is here already. Choose another name')
+      if (slug === FRONT_DOOR_SLUG || slug === HOME_PLAYER_SLUG)
+        return refuse('Nuvro itself uses this name. Choose another one')
       const missing = REQUIRED.find(([field]) => !texts[field])
       if (missing) return refuse(missing[1])
 
