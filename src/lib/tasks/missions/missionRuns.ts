@@ -73,8 +73,10 @@ export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunE
     child.on('close', (code, signal) => {
       activeMissionRuns.delete(runId)
       const failure = missionFailure(parseTrailingJsonObject(stdout()) ?? {})
+      // However a runner ends that the person has stopped, that is no news.
+      const endedBy = child.killed ? 'SIGTERM' : signal
       // The window hears of the end even if no notice can be kept.
-      noteMissionRunExit({ missionId, code, signal, failure }).catch(() => {})
+      noteMissionRunExit({ missionId, code, signal: endedBy, failure }).catch(() => {})
       const how = signal ? `by ${signal}` : `with code ${code ?? 0}`
       tell({ ...run, type: 'exit', line: `Mission ${missionId} exited ${how}.`, code, signal })
     })
