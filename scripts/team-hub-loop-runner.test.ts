@@ -3,6 +3,8 @@ import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { expect, test } from 'vitest'
 import { type Fields, recordOf } from '../src/lib/base/json/fields'
+import { PASS_STARTED_AT } from '../src/lib/teamHub/hubLoop'
+import { endMemberOperateBatch } from '../src/lib/teamHub/loop/actions/memberBatch'
 import { fakeMac } from '../test/fakes/mac/fakeMac'
 import { fakeNuvroBin } from '../test/fakes/nuvro/fakeNuvro'
 import { writeTree } from '../test/support/cloudFolders/trees'
@@ -36,6 +38,18 @@ test('a dry run tells what is due and calls nothing', async () => {
     skipped: [{ nextCheckLine: 'Next tick: 2025-01-01T00:15:00Z' }],
   })
   expect(commands()).toEqual([])
+})
+
+test('a pass that was under way at a stop wakes nobody, and the next one does', async () => {
+  const { run, projectPath, giveScript } = teamLoopAtWork({ TEAM_HUB_LOOP_SKIP_MEMBER_OPERATE: '' })
+  giveScript('member-operate-batch', '')
+  const startedAt = Date.now()
+  await endMemberOperateBatch(projectPath)
+  const outcomeOf = async (env?: NodeJS.ProcessEnv) => (await run(RUNNER, ACTING, env)).line
+  expect(await outcomeOf({ [PASS_STARTED_AT]: String(startedAt) })).toMatchObject({
+    memberOperateReason: 'stopped',
+  })
+  expect(await outcomeOf()).toMatchObject({ memberOperateReason: 'kicked' })
 })
 
 test.each([

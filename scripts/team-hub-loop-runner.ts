@@ -4,7 +4,7 @@
  * missions that have lately failed.
  */
 import { messageOf } from '../src/lib/base/errors'
-import { PASS_BUDGET_MS } from '../src/lib/teamHub/hubLoop'
+import { PASS_BUDGET_MS, PASS_STARTED_AT } from '../src/lib/teamHub/hubLoop'
 import { RUNNER, runPass } from '../src/lib/teamHub/loop/runner/runPass'
 import { createScriptHost, positiveWholeNumber, type ScriptHost } from '../src/lib/teamHub/loop/scriptHost'
 import {
@@ -18,13 +18,14 @@ import { passThrough } from './lib/passThrough'
 import { runScript } from './lib/runScript'
 
 runScript({ strict: false }, async ({ args, machine, appPath }) => {
-  const host = createScriptHost(appPath, process.env)
+  const { [PASS_STARTED_AT]: started = String(Date.now()), ...env } = process.env
+  const host = createScriptHost(appPath, env)
   const given = readHubArguments(args)
   const { projectPath, execute, mode, autonomyConfirmed } = given
   if (execute && machine.platform === 'darwin' && host.env.NUVRO_BACKGROUND_CLI_ONLY !== '1')
-    return runIsolated(args, host)
+    return runIsolated(args, host, started)
 
-  const startedAt = Date.now()
+  const startedAt = Number(started)
   const budgetMs = positiveWholeNumber(host.env.TEAM_HUB_LOOP_RUNNER_BUDGET_MS, PASS_BUDGET_MS)
   try {
     requireAutonomyConfirmation(given)
@@ -41,11 +42,10 @@ runScript({ strict: false }, async ({ args, machine, appPath }) => {
 })
 
 /** Also a pass that somebody starts by hand acts only inside the isolation profile. */
-async function runIsolated(args: string[], { scriptWords }: ScriptHost): Promise<number> {
-  const { status } = await passThrough(scriptWords('run-background-cli', scriptWords(RUNNER, args))).catch(
-    error => {
-      throw new Error(`Background CLI isolation failed: ${messageOf(error)}`)
-    },
-  )
+async function runIsolated(args: string[], { scriptWords }: ScriptHost, started: string): Promise<number> {
+  const words = scriptWords('run-background-cli', scriptWords(RUNNER, args))
+  const { status } = await passThrough(words, { ...process.env, [PASS_STARTED_AT]: started }).catch(error => {
+    throw new Error(`Background CLI isolation failed: ${messageOf(error)}`)
+  })
   return status ?? 1
 }

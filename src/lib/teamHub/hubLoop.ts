@@ -5,6 +5,8 @@ import { join, resolve } from 'node:path'
 export const PASS_BUDGET_MS = 150_000
 /** So that whoever waits for a pass doesn't end it in the middle. It fits into a four-minute interval. */
 export const PASS_TIMEOUT_MS = 230_000
+/** The variable that says when a pass was asked for: a stop may come while its process still loads. */
+export const PASS_STARTED_AT = 'TEAM_HUB_LOOP_PASS_STARTED_AT'
 
 export const teamHubLoopControlPath = (root: string): string =>
   join(root, '.nuvro/state/team-hub-loop-control.json')

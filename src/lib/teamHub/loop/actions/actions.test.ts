@@ -8,7 +8,7 @@ import { commanderSupervisorNextGoalActions, supervisorSidecarActions } from '..
 import type { LoopAction, LoopTickAction } from '../runner/types'
 import { executeAction } from './executeAction'
 import { actionErrorDetails } from './failures'
-import { endMemberOperateBatch, kickMemberOperateBatch } from './memberBatch'
+import { kickMemberOperateBatch } from './memberBatch'
 
 function atWork(env = {}) {
   const loop = teamLoopAtWork(env)
@@ -146,17 +146,6 @@ test.each([
   ])
   expect(await act(action!)).toMatchObject({ executed: true, workerLaunch: { mode: 'launched' } })
   await expect.poll(tasks, { timeout: 15_000 }).toMatchObject([ending])
-})
-
-test('a pass that was under way at a stop wakes nobody, and the next one does', async () => {
-  const { projectPath, host, giveScript } = atWork()
-  giveScript('member-operate-batch', '')
-  const askedAt = Date.now()
-  await endMemberOperateBatch(projectPath)
-  const kick = (askedAt: number) =>
-    kickMemberOperateBatch(projectPath, { autonomyConfirmed: true, askedAt }, host)
-  expect(await kick(askedAt)).toMatchObject({ kicked: false, reason: 'stopped' })
-  expect(await kick(Date.now() + 1)).toMatchObject({ kicked: true })
 })
 
 test('a batch that lives is never doubled, and a reused process id holds no lock', async () => {

@@ -42,7 +42,8 @@ export async function kickMemberOperateBatch(
 ): Promise<BatchStart> {
   const lockPath = lockPathOf(projectPath)
   const lock = await readLock(projectPath)
-  if (Date.parse(textOf(lock.stoppedAt)) >= askedAt) return { kicked: false, reason: 'stopped' }
+  const isStoppedBy = ({ stoppedAt }: Fields) => Date.parse(textOf(stoppedAt)) >= askedAt
+  if (isStoppedBy(lock)) return { kicked: false, reason: 'stopped' }
   if (await isOwnedBatchAlive(lock, projectPath, host.env)) {
     const isInTime = Date.now() - Date.parse(textOf(lock.startedAt)) < OVERDUE_MS
     const reason = isInTime ? 'already_running' : 'running_overdue'
@@ -73,6 +74,11 @@ export async function kickMemberOperateBatch(
     // Without the lock, each member's own lease still keeps it from running twice.
     const { process_identity, process_identity_utc } = await identityFields(pid)
     const identities = { processIdentity: process_identity, processIdentityUtc: process_identity_utc }
+    // A stop that came during the start has found no batch to end.
+    if (isStoppedBy(await readLock(projectPath))) {
+      endBatch(pid)
+      return { kicked: false, reason: 'stopped' }
+    }
     await writeJsonAtomic(lockPath, { ...started, ...identities }).catch(() => {})
     return { kicked: true, ...started, lockPath }
   } catch (error) {
@@ -94,12 +100,13 @@ export const hasMemberOperateBatch = async (projectPath: string): Promise<boolea
 /** No further member is woken, not even by a pass that is under way. Whoever is at work finishes. Never fails. */
 export async function endMemberOperateBatch(projectPath: string): Promise<void> {
   const lock = await readLock(projectPath)
-  const pid = Number(lock.pid)
-  // Each member's tick has a group of its own.
-  if (await isOwnedBatchAlive(lock, projectPath)) sendSignal(-pid, 'SIGTERM') || sendSignal(pid, 'SIGTERM')
+  if (await isOwnedBatchAlive(lock, projectPath)) endBatch(Number(lock.pid))
   const stopped = { ...lock, stoppedAt: new Date().toISOString() }
   await writeJsonAtomic(lockPathOf(projectPath), stopped).catch(() => {})
 }
+
+/** Each member's tick has a group of its own. */
+const endBatch = (pid: number) => sendSignal(-pid, 'SIGTERM') || sendSignal(pid, 'SIGTERM')
 
 async function isOwnedBatchAlive(
   lock: Fields,

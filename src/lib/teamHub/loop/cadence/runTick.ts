@@ -1,6 +1,6 @@
 /** A tick is one pass in a process of its own, so that nothing that goes wrong in it ends the cadence. */
 import { isRecord, jsonOf } from '../../../base/json/json'
-import { PASS_TIMEOUT_MS } from '../../hubLoop'
+import { PASS_STARTED_AT, PASS_TIMEOUT_MS } from '../../hubLoop'
 import { positiveWholeNumber, type ScriptHost, truncateOutput } from '../scriptHost'
 
 const OVER_BUDGET = 'runner exceeded the tick budget'
@@ -28,7 +28,8 @@ export async function runTick(tick: number, options: TickOptions, host: ScriptHo
   ])
   const timeoutMs = positiveWholeNumber(host.env.TEAM_HUB_LOOP_RUNNER_TIMEOUT_MS, PASS_TIMEOUT_MS)
   const startedAt = new Date()
-  const run = await host.run(words, { timeoutMs })
+  const env = { [PASS_STARTED_AT]: String(startedAt.getTime()) }
+  const run = await host.run(words, { timeoutMs, env })
   const finishedAt = new Date()
   const seconds = (finishedAt.getTime() - startedAt.getTime()) / 1000
   const error = run.timedOut ? `${OVER_BUDGET} after ${seconds}s` : run.error || null
