@@ -15,8 +15,8 @@ const RUNNER = 'team-hub-loop-runner'
 const DUE = '--now 2025-01-01T00:15:00Z'
 const ACTING = `${DUE} --execute --confirm-autonomy-policy`
 
-function withMission() {
-  const loop = teamLoopAtWork()
+function withMission(env?: NodeJS.ProcessEnv) {
+  const loop = teamLoopAtWork(env)
   const lines = [
     aMission({ objective: 'An earlier wording' }),
     aMission(),
@@ -40,16 +40,14 @@ test('a dry run tells what is due and calls nothing', async () => {
   expect(commands()).toEqual([])
 })
 
-test('a pass that was under way at a stop wakes nobody, and the next one does', async () => {
-  const { run, projectPath, giveScript } = teamLoopAtWork({ TEAM_HUB_LOOP_SKIP_MEMBER_OPERATE: '' })
-  giveScript('member-operate-batch', '')
+test('a pass that was under way at a stop begins nothing more, and the next one does', async () => {
+  const { run, projectPath, commands } = withMission({ TEAM_HUB_LOOP_SKIP_MEMBER_OPERATE: '' })
   const startedAt = Date.now()
   await endMemberOperateBatch(projectPath)
-  const outcomeOf = async (env?: NodeJS.ProcessEnv) => (await run(RUNNER, ACTING, env)).line
-  expect(await outcomeOf({ [PASS_STARTED_AT]: String(startedAt) })).toMatchObject({
-    memberOperateReason: 'stopped',
-  })
-  expect(await outcomeOf()).toMatchObject({ memberOperateReason: 'kicked' })
+  const { line } = await run(RUNNER, ACTING, { [PASS_STARTED_AT]: String(startedAt) })
+  expect(line).toMatchObject({ executedCount: 0, memberOperateReason: 'stopped' })
+  expect(commands()).toEqual([])
+  expect((await run(RUNNER, ACTING)).line).toMatchObject({ executedCount: 1 })
 })
 
 test.each([

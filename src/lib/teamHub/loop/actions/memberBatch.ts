@@ -40,10 +40,9 @@ export async function kickMemberOperateBatch(
   { autonomyConfirmed, askedAt }: BatchRequest,
   host: ScriptHost,
 ): Promise<BatchStart> {
+  if (await isStoppedSince(projectPath, askedAt)) return { kicked: false, reason: 'stopped' }
   const lockPath = lockPathOf(projectPath)
   const lock = await readLock(projectPath)
-  const isStoppedBy = ({ stoppedAt }: Fields) => Date.parse(textOf(stoppedAt)) >= askedAt
-  if (isStoppedBy(lock)) return { kicked: false, reason: 'stopped' }
   if (await isOwnedBatchAlive(lock, projectPath, host.env)) {
     const isInTime = Date.now() - Date.parse(textOf(lock.startedAt)) < OVERDUE_MS
     const reason = isInTime ? 'already_running' : 'running_overdue'
@@ -75,7 +74,7 @@ export async function kickMemberOperateBatch(
     const { process_identity, process_identity_utc } = await identityFields(pid)
     const identities = { processIdentity: process_identity, processIdentityUtc: process_identity_utc }
     // A stop that came during the start has found no batch to end.
-    if (isStoppedBy(await readLock(projectPath))) {
+    if (await isStoppedSince(projectPath, askedAt)) {
       endBatch(pid)
       return { kicked: false, reason: 'stopped' }
     }
@@ -94,10 +93,16 @@ async function readLock(projectPath: string): Promise<Fields> {
   return recordOf(read.ok && read.json)
 }
 
+/** A stop that is still to come was noted by a clock that was ahead. */
+export async function isStoppedSince(projectPath: string, time: number): Promise<boolean> {
+  const stoppedAt = Date.parse(textOf((await readLock(projectPath)).stoppedAt))
+  return stoppedAt >= time && stoppedAt <= Date.now()
+}
+
 export const hasMemberOperateBatch = async (projectPath: string): Promise<boolean> =>
   isOwnedBatchAlive(await readLock(projectPath), projectPath)
 
-/** No further member is woken, not even by a pass that is under way. Whoever is at work finishes. Never fails. */
+/** No further work begins, not even in a pass that is under way. Whoever is at work finishes. Never fails. */
 export async function endMemberOperateBatch(projectPath: string): Promise<void> {
   const lock = await readLock(projectPath)
   if (await isOwnedBatchAlive(lock, projectPath)) endBatch(Number(lock.pid))

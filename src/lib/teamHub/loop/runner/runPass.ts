@@ -9,7 +9,7 @@ import { count } from '../../../base/lists'
 import { withLock } from '../../../projects/ownFiles'
 import { type ActionPlace, executeAction } from '../actions/executeAction'
 import { actionErrorDetails } from '../actions/failures'
-import { kickMemberOperateBatch } from '../actions/memberBatch'
+import { isStoppedSince, kickMemberOperateBatch } from '../actions/memberBatch'
 import { writeReceipt } from '../receipts'
 import type { ScriptHost } from '../scriptHost'
 import { readLoopInputs } from './inputs'
@@ -78,7 +78,7 @@ async function pass(options: PassOptions, host: ScriptHost) {
   const tasks = listOf(projection?.tasks).filter(isRecord)
   const place = { projectPath, host, deadline: startedAt + budgetMs, tasks }
   const actions = execute
-    ? await carryOut(plan.actions, limit, place, turns, rests)
+    ? await carryOut(plan.actions, limit, { ...place, startedAt }, turns, rests)
     : plan.actions.slice(0, limit).map(action => ({ ...action, executed: false }))
 
   // With nothing due, the members look for work themselves; what they leave behind is due in a later pass.
@@ -129,18 +129,18 @@ async function pass(options: PassOptions, host: ScriptHost) {
   }
 }
 
-/** Until the limit is reached. What couldn't be done, or is under way already, takes nobody's place. */
+/** Until the limit is reached or the loop is stopped. What couldn't be done, or is under way already, takes nobody's place. */
 async function carryOut(
   offered: LoopAction[],
   limit: number,
-  place: ActionPlace,
+  place: ActionPlace & Pick<PassOptions, 'startedAt'>,
   turns: Map<string, number>,
   rests: Rests,
 ): Promise<(LoopAction & Outcome)[]> {
   const tried: (LoopAction & Outcome)[] = []
   const left = () => limit - count(tried, ({ executed, deferred }) => executed || deferred === true)
   for (const action of offered) {
-    if (left() <= 0) break
+    if (left() <= 0 || (await isStoppedSince(place.projectPath, place.startedAt))) break
     if (Date.now() >= place.deadline) {
       tried.push({ ...action, executed: false, deferred: true, reason: 'tick budget spent' })
       continue
