@@ -70,6 +70,7 @@ export async function cursorAtWork(settings: NodeJS.ProcessEnv = {}, Agent?: Cur
     receipts: { normalizeTurnReceipt: (_, meta) => ({ ...meta }) as never },
     chatFolder: createChatFolder({ ...account, isAuthorizedChatCwdAsync: async path => path === project }),
     isTrusted: trustedFolder.isTrusted,
+    hasQuietGit: trustedFolder.hasQuietGit,
     neighbours: {
       google: {
         googleContextForSender: async () => ({ ok: true }),

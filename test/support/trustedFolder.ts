@@ -2,5 +2,6 @@
 export const trustedFolder = {
   isTrusted: async () => true,
   mayStartTeam: async () => true,
+  hasQuietGit: async () => true,
   gitEnv: async () => ({}),
 }

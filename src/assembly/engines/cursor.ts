@@ -35,6 +35,7 @@ export function assembleCursor(areas: Areas): void {
     receipts: threads.receipts,
     chatFolder: engines.chatFolder,
     isTrusted: security.folderTrust.isTrusted,
+    hasQuietGit: security.folderTrust.hasQuietGit,
     neighbours: cursorSlots(areas),
   })
   cursorFeature({ bridge: security.bridge, cursor, addLane: chat.addLane })

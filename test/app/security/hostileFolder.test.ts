@@ -18,6 +18,7 @@ const ENGINES = [
   ['startGrokChat'],
   ['startQvChat'],
 ] as const
+type Engine = (typeof ENGINES)[number] | readonly ['startCursorChat']
 
 /** The person has the folder from somebody else, and opens it. */
 async function openHostileFolder() {
@@ -31,6 +32,8 @@ async function openHostileFolder() {
     ...acp.env,
     TARQUEN_GROK_BIN: join(process.cwd(), 'test/fakes/grok/grok.js'),
     TARQUEN_QV_BIN: join(process.cwd(), 'test/fakes/qv/qv.js'),
+    TARQUEN_FAKE_CURSOR_SDK: '1',
+    TARQUEN_FAKE_CURSOR_LOCAL_QUEUE: '1',
     TARQUEN_FAKE_PICK_DIRECTORY: hostile.folder,
   }
   const app = await startApplication({ home, env })
@@ -44,7 +47,7 @@ async function openHostileFolder() {
   return { ...hostile, id, home, env, app, question: await question, heard }
 }
 
-const sayHello = ({ inPage }: Application, cwd: string, [name, engineId]: (typeof ENGINES)[number]) =>
+const sayHello = ({ inPage }: Application, cwd: string, [name, engineId]: Engine) =>
   inPage(
     (tarquen, { name, ...start }) =>
       new Promise<string>(resolve => {
@@ -79,6 +82,8 @@ test('nothing in a stranger’s folder runs, gets out or changes anything, and o
   await expect.poll(() => question.isClosed()).toBe(true)
 
   for (const engine of ENGINES) expect(await sayHello(app, folder, engine), engine.join()).toContain('Hello')
+  // Its git would run in our own process.
+  expect(await sayHello(app, folder, ['startCursorChat'])).toMatch(/you don’t trust/)
   const { text, crm, team, notes } = await app.inPage(
     async (tarquen, { id, folder }) => ({
       text: await tarquen.readFile(`${folder}/README.md`),

@@ -13,7 +13,7 @@ import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
 import { SESSION_LOST } from '../../chat/sharedTexts'
 import type { TurnReply } from '../../chat/turnReply'
-import type { FolderTrust } from '../../security/folderTrust/folderTrust'
+import { AGENT_NOT_TRUSTED, type FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import { withNuvroBrowserPreference } from '../browserPreference'
 import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
@@ -33,8 +33,6 @@ import type { RunnableEngines } from './registry/runnableEngines'
 
 /** Of silence: a turn that goes on reporting work is never cut off. */
 const ACP_TURN_TIMEOUT_MS = 10 * MINUTE_MS
-const FOREIGN_SETTINGS =
-  'This agent would run what came with the folder, and you don’t trust that. Pick another model.'
 const SLOW_REPLY_MS = 30_000
 const SLOW_REPLY = 'Claude is taking longer than expected. You can stop and switch models, or keep waiting.'
 
@@ -94,7 +92,7 @@ export function createAcpLane(needs: AcpLaneNeeds) {
       activeProfile: needs.claudeAccounts.activeProfile,
     })
     const isKnown = resolved?.engine.supportLevel !== SUPPORT_LEVELS.registryCandidate
-    if (!isKnown && !(await needs.folderTrust.suitsAnyAgent(cwd))) return reply.fail(FOREIGN_SETTINGS)
+    if (!isKnown && !(await needs.folderTrust.suitsAnyAgent(cwd))) return reply.fail(AGENT_NOT_TRUSTED)
     // The stop may have come before this lane was loaded.
     if (requests.abortedRequests.has(requestId)) return reply.stopped()
 

@@ -36,6 +36,7 @@ export interface CursorNeeds {
   receipts: Pick<TurnReceipts, 'normalizeTurnReceipt'>
   chatFolder: ChatFolder
   isTrusted: FolderTrust['isTrusted']
+  hasQuietGit: FolderTrust['hasQuietGit']
   neighbours: CursorNeighbours
   now?: () => number
 }

@@ -7,6 +7,7 @@ import { type Fields, firstText, recordOf, textOf } from '../../base/json/fields
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { MeteredRun, RunEnd } from '../../cloudEngine/credits/creditMeters'
 import { cursorIntentNeedsNuvroCli } from '../../productCli/cursorReadiness'
+import { AGENT_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
 import { buildCursorNuvroPrompt } from './context/preamble'
 import type { ToolContext, ToolContexts } from './context/toolContext'
 import type { CursorNeeds } from './cursor'
@@ -63,6 +64,7 @@ export async function runLocalCursorTurn(
   running.reportStopped = () => completeMeter({ status: 'aborted', outputChars: 0, error: 'stopped by user' })
 
   try {
+    if (!(await needs.hasQuietGit(turn.cwd))) return reply.fail(AGENT_NOT_TRUSTED)
     const words = sanitizeJsonText(start.userMessage || start.message)
     const intent = cursorNuvroToolIntent(words, config)
     const google = await needs.neighbours.google.googleContextForSender(reply.page, start.projectId)
@@ -137,18 +139,19 @@ export async function runLocalCursorTurn(
   }
 }
 
-/** The backend may name another folder, but only one that the person has approved. */
+/** The backend may name another folder, but only an approved one whose git runs no foreign programs. */
 async function readClaim(
-  { env, chatFolder, localEnvValueAsync }: CursorNeeds,
+  { env, chatFolder, hasQuietGit, localEnvValueAsync }: CursorNeeds,
   claim: Fields,
   ownFolder: string,
 ) {
   const claimedKey = firstText(claim, ['cursor_api_key', 'cursorApiKey']).trim()
   const apiKey = claimedKey || (await localEnvValueAsync('CURSOR_API_KEY')).trim()
   if (!apiKey && !fakeCursorSdkMode(env)) throw new Error(NO_CREDENTIAL)
+  const folder = await chatFolder(textOf(claim.workspace_path) || ownFolder)
   return {
     apiKey,
-    cwd: (await chatFolder(textOf(claim.workspace_path) || ownFolder)) ?? ownFolder,
+    cwd: folder !== null && (await hasQuietGit(folder)) ? folder : ownFolder,
     facts: {
       sdk_runtime: 'local',
       composer_lane: 'sdk_local_composer_2_5',

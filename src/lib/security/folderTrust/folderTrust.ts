@@ -27,6 +27,10 @@ const [TRUST, REFUSE, CLOSE] = [0, 1, 2]
 export const TEAM_NOT_TRUSTED =
   'This team would run what came with the folder, and you don’t trust that. To be asked again, add the folder to your projects again.'
 
+/** Told where an agent can't leave out what came with the folder. */
+export const AGENT_NOT_TRUSTED =
+  'This agent would run what came with the folder, and you don’t trust that. Pick another model.'
+
 export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustNeeds<Window>) {
   const { git, dialog, windows } = needs
   const folders = createTrustedFolders(needs)
@@ -118,6 +122,10 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     /** For agents that can't be told to leave a folder's settings out. */
     suitsAnyAgent: async (folder: string): Promise<boolean> =>
       !(await bringsSettings(folder, ['Gemini', 'Qwen', 'OpenCode'])) || folders.isTrusted(folder),
+
+    /** For an agent in this process, whose git never gets `gitEnv`. */
+    hasQuietGit: async (folder: string): Promise<boolean> =>
+      (await folders.isTrusted(folder)) || (await git.programsIn(folder)).names.length === 0,
 
     /** For whatever is started there and may use git. */
     gitEnv: async (folder: string): Promise<NodeJS.ProcessEnv> =>
