@@ -7,9 +7,9 @@ import { SESSION_LOST } from '../../chat/sharedTexts'
 
 const PATIENT = { timeout: 15_000 }
 
-function devin(env = {}, browser = noAcpNeighbours.browser) {
+function devin(env = {}, { browser = noAcpNeighbours.browser, isTrusted = true } = {}) {
   const fake = fakeAcp()
-  const { chat } = enginesAtWork({ ...fake.env, ...env }, { acpNeighbours: { browser } })
+  const { chat } = enginesAtWork({ ...fake.env, ...env }, { acpNeighbours: { browser }, isTrusted })
   const begin = (message: string, start = {}) => chat({ message, ...start }, 'startDevinChat')
   async function talk(message: string, start = {}) {
     const turn = begin(message, start)
@@ -45,16 +45,14 @@ test('a chat keeps its Devin, which is granted what it asks, until the model cha
 
 test('a stop before the process starts none, and a stop after it ends it', PATIENT, async () => {
   let stopFirst: (() => void) | undefined
-  const { begin, calls } = devin(
-    {},
-    {
-      async agentBrowserMcpServers() {
-        stopFirst?.()
-        await (stopFirst && first.over())
-        return []
-      },
+  const browser = {
+    async agentBrowserMcpServers() {
+      stopFirst?.()
+      await (stopFirst && first.over())
+      return []
     },
-  )
+  }
+  const { begin, calls } = devin({}, { browser })
   const first = begin('hello', { model: 'never-started' })
   stopFirst = first.stop
   await first.over()
@@ -67,6 +65,12 @@ test('a stop before the process starts none, and a stop after it ends it', PATIE
   await expect.poll(() => isPidAlive(calls()[0]!.pid), PATIENT).toBe(false)
   expect(second.events().slice(1)).toMatchObject([{ result: '[stopped by user]' }, 'end'])
   expect(calls('initialize')).toMatchObject([{ args: ['acp'] }])
+})
+
+test('in a folder that nobody trusts Devin is told to leave its settings out', async () => {
+  const { talk, calls } = devin({}, { isTrusted: false })
+  await talk('hello')
+  expect(calls('initialize')).toMatchObject([{ args: ['--respect-workspace-trust', 'true', 'acp'] }])
 })
 
 test.each([

@@ -1,6 +1,7 @@
 /**
- * Chats on Devin. Each keeps one process, however long it is quiet, until its folder or model changes or a turn is
- * stopped or fails. Devin works without asking: its sessions bypass permissions, and what it still asks for is granted.
+ * Chats on Devin. Each keeps one process, however long it is quiet, until its folder, the trust in that or its model
+ * changes, or a turn is stopped or fails. Devin works without asking: its sessions bypass permissions, and what it still
+ * asks for is granted.
  */
 import type { DevinChatStartPayload } from '../../../types'
 import type { RequestRegistry } from '../../application/requests/requestRegistry'
@@ -14,6 +15,7 @@ import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
 import { SESSION_LOST } from '../../chat/sharedTexts'
 import type { TurnReply } from '../../chat/turnReply'
+import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import { type AcpAgent, startAcpAgent } from '../acp/acpAgent'
 import { isCrash } from '../acp/acpClient'
@@ -41,6 +43,7 @@ export interface DevinLaneNeeds {
   programs: Pick<EnginePrograms, 'start'>
   search: Pick<EngineSearch, 'findDevinBinaryAsync'>
   chatFolder: ChatFolder
+  folderTrust: Pick<FolderTrust, 'isTrusted'>
   noteResumeLost: (lost: LostResume) => void
   neighbours: Pick<AcpNeighbours, 'browser'>
 }
@@ -49,6 +52,7 @@ export interface DevinLaneNeeds {
 interface DevinChat {
   threadId: string
   cwd: string
+  isTrusted: boolean
   model: string
   reply?: TurnReply
   agent?: AcpAgent
@@ -69,6 +73,7 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     const reply = chat.replyTo({ page, requestId, threadId }, 'devin')
     const cwd = await needs.chatFolder(start.cwd, page)
     if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
+    const isTrusted = await needs.folderTrust.isTrusted(cwd)
     const message = sanitizeJsonText(start.message)
     if (isSwitchedOn(needs.env.TARQUEN_FAKE_DEVIN)) {
       const turn = { backend: 'devin', model: 'devin', cwd, message, text: 'FAKE_DEVIN_OK', result: '' }
@@ -84,7 +89,7 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     })
     if (chats.get(threadId)?.reply) return reply.fail('devin is already running a turn', { busy: true })
 
-    const devin = chatFor(threadId, cwd, trimmedTextOf(start.model))
+    const devin = chatFor({ threadId, cwd, isTrusted, model: trimmedTextOf(start.model) })
     devin.reply = reply
     try {
       await converse(devin, reply, message, start)
@@ -99,11 +104,12 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     }
   }
 
-  function chatFor(threadId: string, cwd: string, model: string): DevinChat {
+  function chatFor(fresh: DevinChat): DevinChat {
+    const { threadId, cwd, isTrusted, model } = fresh
     const known = chats.get(threadId)
-    if (known?.cwd === cwd && (!model || model === known.model) && !known.agent?.isClosed()) return known
+    const suits = known?.cwd === cwd && known.isTrusted === isTrusted && (!model || model === known.model)
+    if (suits && !known.agent?.isClosed()) return known
     if (known) stopDevin(known)
-    const fresh = { threadId, cwd, model }
     chats.set(threadId, fresh)
     return fresh
   }
@@ -133,7 +139,7 @@ export function createDevinLane(needs: DevinLaneNeeds) {
 
   /** Starts nothing for a turn that was stopped while the program was looked for. */
   async function launch(devin: DevinChat, resume?: string | null): Promise<void> {
-    const { cwd, model, threadId } = devin
+    const { cwd, isTrusted, model, threadId } = devin
     const [command, mcpServers] = await Promise.all([
       search.findDevinBinaryAsync(),
       // Without the browser beside the chat Devin still does the rest.
@@ -143,7 +149,11 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     devin.agent = startAcpAgent(needs.programs, {
       engine: DEVIN,
       command,
-      args: [...(model ? ['--model', model] : []), 'acp'],
+      args: [
+        ...(model ? ['--model', model] : []),
+        ...(isTrusted ? [] : ['--respect-workspace-trust', 'true']),
+        'acp',
+      ],
       cwd,
       env: needs.agentPathEnv(),
       ignoreStderrPattern: HARMLESS,
