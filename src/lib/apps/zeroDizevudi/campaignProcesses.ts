@@ -11,7 +11,7 @@ import {
   processIdentity,
 } from '../../base/process/processIdentity'
 import type { ProcessCapture, RunProcessCapture } from '../../base/process/runProcessCapture'
-import { sendSignal } from '../../base/process/sendSignal'
+import { endUntied } from '../../base/process/tiedChild'
 import { ENTRY_SCRIPT } from '../../productCli/cliLocation'
 import type { NuvroCli } from '../../productCli/nuvroCli'
 import type { IndexEntry } from './campaignIndex'
@@ -32,6 +32,9 @@ export interface CliOptions {
 }
 
 export type CampaignProcesses = ReturnType<typeof createCampaignProcesses>
+
+/** A mission takes up to 15 seconds to stop its engine and write its receipt. */
+const GRACE_MS = 20_000
 
 /** What tells the tool who sends a command. None of it is inherited. */
 const CAMPAIGN_AGENT_ENV = [
@@ -112,6 +115,7 @@ export function createCampaignProcesses(needs: CampaignProcessesNeeds) {
       return `${await processCommandLine(pid)} `.includes(` campaign run ${id} `)
     },
 
-    killRun: (pid: number): boolean => sendSignal(-pid, 'SIGTERM') || sendSignal(pid, 'SIGTERM'),
+    /** Settles when the run has gone with all that it has started, also one that doesn't listen. */
+    killRun: (pid: number): Promise<void> => endUntied(pid, { graceMs: GRACE_MS }),
   }
 }

@@ -44,7 +44,7 @@ export function createSteering({ tool, index, processes, logDir }: SteeringNeeds
       await index.update(id, () => ({ ...started, engine, shifts }))
     } catch (error) {
       // A run that isn't written down would spend money, and nobody could see or stop it.
-      processes.killRun(started.pid)
+      void processes.killRun(started.pid)
       throw error
     }
     return {}
@@ -59,7 +59,7 @@ export function createSteering({ tool, index, processes, logDir }: SteeringNeeds
         throw new Error('This app is still running the campaign. Pause it before clearing a mission.')
       return { cleared: await endStuckMissions(entry) }
     }
-    if (isAlive && verb !== 'resume') processes.killRun(entry.pid!)
+    if (isAlive && verb !== 'resume') void processes.killRun(entry.pid!)
     await tool.campaign(entry.folder, [verb, id], { person: true })
     return {}
   }

@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
-import { spawnTied, tie } from './tiedChild'
+import { endUntied, spawnTied, tie } from './tiedChild'
 
 const PATIENCE = { timeout: 15_000 }
 const STUBBORN = "process.on('SIGTERM', () => {}); console.log('there'); setInterval(() => {}, 1000)"
@@ -45,6 +45,13 @@ test('an end takes all that a child has started, and nothing of another child', 
   await one.end()
   expect(running(ids)).toEqual([])
   expect(running(otherIds)).toHaveLength(2)
+})
+
+test('a program that is to outlive us can be ended, too, although it doesn’t listen', async () => {
+  const program = spawn(process.execPath, ['-e', parentOf({ detached: true })], { detached: true })
+  const ids = await idsFrom(program.stdout)
+  await endUntied(program.pid!, { graceMs: 100 })
+  expect(running(ids)).toEqual([])
 })
 
 test.each([

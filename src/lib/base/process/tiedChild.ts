@@ -45,8 +45,7 @@ export function tie<Child extends { readonly pid?: number }>(
   start: (mark: Record<string, string>) => Child,
   { graceMs = 3000 }: TieOptions = {},
 ): Tied<Child> {
-  // A name of its own, so that a family within a family carries both marks.
-  const mark = `NUVRO_FAMILY_${randomBytes(8).toString('hex').toUpperCase()}`
+  const mark = newMark()
   // Before the child, which must not be there for a moment without it.
   ensureKeeper()
   // A kill may come before we have learnt the child's id. The keeper then finds it by its mark.
@@ -69,15 +68,7 @@ export function tie<Child extends { readonly pid?: number }>(
   tellKeeper(family)
   return {
     child,
-    end() {
-      if (!family.ended) {
-        family.ended = new Promise(resolve => {
-          family.settle = resolve
-        })
-        tellKeeper(family)
-      }
-      return family.ended
-    },
+    end: () => endFamily(family),
     release() {
       if (family.ended) return
       family.ended = Promise.resolve()
@@ -87,7 +78,14 @@ export function tie<Child extends { readonly pid?: number }>(
   }
 }
 
-/** Before a quit: settles when every child that was told to end has gone. */
+/** As `end`, for a process that isn't tied: it may outlive us, and an earlier launch may have started it. */
+export function endUntied(leader: number, { graceMs = 3000 }: TieOptions = {}): Promise<void> {
+  const family: Family = { leader, mark: newMark(), graceMs }
+  families.set(family.mark, family)
+  return endFamily(family)
+}
+
+/** Before a quit: settles when every process that was told to end has gone. */
 export async function tiedChildrenEnded(): Promise<void> {
   await Promise.all([...families.values()].map(({ ended }) => ended))
 }
@@ -108,6 +106,19 @@ interface Family extends Required<Omit<KeeperOrder, 'order'>> {
 /** By their marks. */
 const families = new Map<string, Family>()
 let keeper: ChildProcess | undefined
+
+/** A name of its own, so that a family within a family carries both marks. */
+const newMark = () => `NUVRO_FAMILY_${randomBytes(8).toString('hex').toUpperCase()}`
+
+function endFamily(family: Family): Promise<void> {
+  if (!family.ended) {
+    family.ended = new Promise(resolve => {
+      family.settle = resolve
+    })
+    tellKeeper(family)
+  }
+  return family.ended
+}
 
 function startKeeper(): ChildProcess {
   const started = spawn(process.execPath, [fileURLToPath(new URL('keeper.js', import.meta.url))], {
