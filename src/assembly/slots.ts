@@ -315,8 +315,9 @@ export const acpSlots = (areas: Areas): AcpNeighbours => ({
       (await areas.all()).modelCatalog.recordAntigravityLiveModels(session),
   },
   cloudComputer: {
-    wakeComputer: (binding, turn) => areas.cloudComputer.forChats.wakeComputer(binding, turn),
-    cloudSession: binding => areas.cloudComputer.forChats.cloudSession(binding),
+    whoIsIn: () => areas.cloudComputer.forChats.whoIsIn(),
+    wakeComputer: (seat, turn) => areas.cloudComputer.forChats.wakeComputer(seat, turn),
+    cloudSession: seat => areas.cloudComputer.forChats.cloudSession(seat),
     withCloudNote: message => areas.cloudComputer.forChats.withCloudNote(message),
   },
   members: {

@@ -131,6 +131,7 @@ export const noAcpNeighbours: AcpNeighbours = {
   browser: noBrowserTools,
   models: { recordClaudeLiveModels: async () => {}, recordAntigravityLiveModels: async () => {} },
   cloudComputer: {
+    whoIsIn: async () => '',
     wakeComputer: async () => ({ ok: false }),
     cloudSession: () => Promise.reject(new Error('There is no cloud computer here.')),
     withCloudNote: message => message,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { refuse } from '../../../../test/fakes/backend/answers'
 import { connectedClient } from '../../../../test/fakes/backend/connectedClient'
+import { accountOwner } from '../../backend/accountOwner'
 import { createCloudTools } from './agentCloudTools'
 
 const acme = { businessId: 'acme', workspaceId: 'acme-main' }
@@ -10,9 +11,10 @@ async function cloud() {
   const { apiJson, backend, url, token } = await connectedClient()
   const told: string[] = []
   let time = 0
+  const account = { backendUrl: url, authToken: token, userId: 'ann' }
   const tools = createCloudTools({
     apiJson,
-    loadAccount: async () => ({ backendUrl: url, authToken: token }),
+    loadAccount: async () => account,
     logTelemetry: () => {},
     onWake: (_, { state }) => told.push(state),
     sleep: async ms => (time += ms),
@@ -23,7 +25,7 @@ async function cloud() {
     return text ?? error
   }
   const wakes = () => backend.requests.filter(({ route }) => route === WAKE).length
-  return { ...tools, backend, call, told, wakes }
+  return { ...tools, account, backend, call, told, wakes }
 }
 
 test('a write wakes a sleeping computer, which is then taken to be awake', async () => {
@@ -47,6 +49,16 @@ test('a write wakes a sleeping computer, which is then taken to be awake', async
   )
   expect(backend.requests.at(-1)!.body.timeout).toBe(120)
   expect(await call('cloud_read_file', { path: 'b' })).toBe('Not found on the cloud computer.')
+})
+
+test('an engine stops working there once another member of the business has signed in', async () => {
+  const { account, backend, call } = await cloud()
+  const seat = { ...acme, owner: accountOwner(account) }
+  expect(await call('cloud_run', { command: 'true' }, seat)).toBe('(no output)')
+  account.userId = 'ben'
+  const { length } = backend.requests
+  expect(await call('cloud_run', { command: 'true' }, seat)).toMatch('no longer signed in')
+  expect(backend.requests).toHaveLength(length)
 })
 
 test('a wake ends at a refusal, and after five minutes', async () => {

@@ -1,5 +1,6 @@
 /** An engine's four tools on a cloud computer. The sign-in stays here: the engine never talks to the backend. */
 import type { CloudBinding, Result } from '../../../types'
+import { accountOwner } from '../../backend/accountOwner'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import { workspaceRoute } from '../../backend/workspaceRoute'
 import { refuse } from '../../base/answers'
@@ -12,6 +13,7 @@ import { TOOL_REQUESTS } from './toolRequests'
 
 const FILE_TIMEOUT_MS = 30_000
 const ASLEEP = 409
+const OF_ANOTHER = 'The person for whom this chat works is no longer signed in to Nuvro.'
 
 export interface CloudToolsNeeds extends ComputerWakesNeeds {
   loadAccount: () => Promise<CloudAccount>
@@ -26,6 +28,8 @@ export function createCloudTools(needs: CloudToolsNeeds) {
     if (!binding) throw new Error(NOT_CONNECTED)
     const account = await loadAccount()
     if (!account.authToken) throw new Error('Sign in to Nuvro to use the cloud computer.')
+    const { owner } = recordOf(target)
+    if (owner !== undefined && owner !== accountOwner(account)) throw new Error(OF_ANOTHER)
     return [account, binding]
   }
 

@@ -1,8 +1,10 @@
 /** Connects a chat to its cloud computer: the tool server that its engine starts, and the news of a computer that wakes. */
 import { join } from 'node:path'
 import type { CloudBinding } from '../../../types'
+import { accountOwner } from '../../backend/accountOwner'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
 import { createControlLine } from '../../browser/controlLine/controlLine'
+import type { CloudSeat } from '../../engines/acp/cloudProject'
 import type { AcpNeighbours } from '../../engines/acp/neighbours'
 import type { McpServer } from '../../engines/neighbours'
 import { type CloudToolsNeeds, createCloudTools } from './agentCloudTools'
@@ -26,13 +28,13 @@ export function createCloudComputer({ userDataFolder, scriptCommand, ...needs }:
   const tellCloudWake = ({ workspaceId }: CloudBinding, progress: WakeProgress) =>
     cloudTurnsByWorkspace.get(workspaceId)?.tell({ type: 'cloud_computer', ...progress })
   const cloudTools = createCloudTools({ ...needs, onWake: tellCloudWake })
-  const line = createControlLine<CloudBinding>({
+  const line = createControlLine<CloudSeat>({
     folder: join(userDataFolder, 'agent-cloud'),
     call: cloudTools.call,
   })
 
-  async function agentCloudMcpServers({ businessId, workspaceId }: CloudBinding): Promise<McpServer[]> {
-    const { url, tokenFile } = await line.connect({ businessId, workspaceId })
+  async function agentCloudMcpServers({ businessId, workspaceId, owner }: CloudSeat): Promise<McpServer[]> {
+    const { url, tokenFile } = await line.connect({ businessId, workspaceId, owner })
     const { command, args, env } = scriptCommand('cloud-tool-server', [], {
       NUVRO_CLOUD_URL: url,
       NUVRO_CLOUD_TOKEN_FILE: tokenFile,
@@ -42,13 +44,15 @@ export function createCloudComputer({ userDataFolder, scriptCommand, ...needs }:
   }
 
   const forChats: ForChats = {
+    // The turn of somebody who is signed out ends with the words of `wakeComputer`.
+    whoIsIn: () => needs.loadAccount().then(accountOwner, () => ''),
     withCloudNote,
-    wakeComputer(binding, turn) {
-      cloudTurnsByWorkspace.set(binding.workspaceId, turn)
-      return cloudTools.wakeComputer(binding)
+    wakeComputer(seat, turn) {
+      cloudTurnsByWorkspace.set(seat.workspaceId, turn)
+      return cloudTools.wakeComputer(seat)
     },
-    cloudSession: async binding => ({
-      mcpServers: await agentCloudMcpServers(binding),
+    cloudSession: async seat => ({
+      mcpServers: await agentCloudMcpServers(seat),
       // Without the search, the tools are there when the engine starts and not only in the middle of a turn.
       env: { ENABLE_TOOL_SEARCH: 'false', MCP_TOOL_TIMEOUT: String(CLOUD_CALL_TIMEOUT_MS) },
       localToolsOff: LOCAL_TOOLS_OFF_IN_CLOUD,

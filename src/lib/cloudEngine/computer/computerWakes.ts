@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { CloudBinding } from '../../../types'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import type { ApiJson } from '../../backend/apiJson'
+import type { SignedInAccount } from '../../backend/staleReads'
 import { isRecent, MINUTE_MS } from '../../base/durations'
 import { recordOf } from '../../base/json/fields'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
@@ -18,8 +19,7 @@ export interface WakeProgress {
   expectedMs: number
 }
 
-export interface CloudAccount {
-  backendUrl: string
+export interface CloudAccount extends SignedInAccount {
   authToken: string
 }
 

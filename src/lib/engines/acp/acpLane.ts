@@ -82,7 +82,8 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     const named = trimmedTextOf(start.engineId)
     const resolved = await needs.runnable.resolveAcpRuntimeEngineCommand(named, trimmedTextOf(start.cwd))
     const engineId = resolved?.engine.id ?? (named || 'acp')
-    const cloud = engineId === CLAUDE_ACP ? cloudBinding(start.cloud) : undefined
+    const binding = engineId === CLAUDE_ACP ? cloudBinding(start.cloud) : undefined
+    const cloud = binding && { ...binding, owner: await neighbours.cloudComputer.whoIsIn() }
     const cwd = await (cloud
       ? cloudScratchDir(needs.userDataFolder, cloud.workspaceId)
       : needs.chatFolder(start.cwd, turn.reply.page))

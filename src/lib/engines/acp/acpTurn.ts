@@ -1,9 +1,10 @@
 /** What is settled about a turn before any process is looked for. */
-import type { AcpChatStartPayload, ClaudeAccountProfile, CloudBinding } from '../../../types'
+import type { AcpChatStartPayload, ClaudeAccountProfile } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
 import { normalizeClaudeThinkingEffort } from '../claude/claudeEfforts'
 import { normalizeChatModel } from '../claude/claudeModels'
 import { claudeChatLane } from './claude/claudeChatLane'
+import type { CloudSeat } from './cloudProject'
 
 export const CLAUDE_ACP = 'claude-acp'
 export const ANTIGRAVITY = 'antigravity'
@@ -17,7 +18,7 @@ export interface TurnSettings {
   model: string | null
   /** For the log: whether the person asks for work or only how it stands. */
   lane: 'work' | 'local-status'
-  cloud?: CloudBinding
+  cloud?: CloudSeat
   claude?: { profile: ClaudeAccountProfile; effort: string }
 }
 
@@ -41,6 +42,9 @@ export async function engineSettingsOf(
  * whatever Claude has left running would die with the old helper.
  */
 export function acpProcessKey({ engineId, claude, model, cloud, threadId }: TurnSettings): string {
-  const parts = [engineId, claude?.profile.id, model, claude?.effort, cloud?.workspaceId, threadId]
+  const parts = [
+    ...[engineId, claude?.profile.id, model, claude?.effort],
+    ...[cloud?.workspaceId, cloud?.owner, threadId],
+  ]
   return parts.map(part => part || 'default').join(':')
 }

@@ -4,6 +4,12 @@ import { join } from 'node:path'
 import type { CloudBinding } from '../../../types'
 import { recordOf } from '../../base/json/fields'
 
+/** The computer of a chat, and for whom the chat works there. */
+export interface CloudSeat extends CloudBinding {
+  /** As `accountOwner` names them; empty when nobody was signed in. */
+  owner: string
+}
+
 export function cloudBinding(value: unknown): CloudBinding | undefined {
   const given = recordOf(value)
   const [businessId, workspaceId] = [idOf(given.businessId), idOf(given.workspaceId)]

@@ -1,8 +1,8 @@
 /** What the lanes of ACP agents, Devin and Grok ask of other areas. `src/assembly/slots.ts` says who answers. */
-import type { CloudBinding } from '../../../types'
 import type { Fields } from '../../base/json/fields'
 import type { TurnReply } from '../../chat/turnReply'
 import type { EngineNeighbours, McpServer } from '../neighbours'
+import type { CloudSeat } from './cloudProject'
 
 export interface AcpNeighbours {
   browser: EngineNeighbours['browser']
@@ -12,14 +12,13 @@ export interface AcpNeighbours {
     recordAntigravityLiveModels(session: Fields): Promise<unknown>
   }
   cloudComputer: {
+    /** The signed-in person, as `accountOwner` names them. */
+    whoIsIn(): Promise<string>
     /** Never fails. The turn's chat shows how the waking goes. */
-    wakeComputer(
-      binding: CloudBinding,
-      turn: Pick<TurnReply, 'tell'>,
-    ): Promise<{ ok: boolean; error?: string }>
+    wakeComputer(seat: CloudSeat, turn: Pick<TurnReply, 'tell'>): Promise<{ ok: boolean; error?: string }>
     /** What a Claude session needs to work there and not here. Fails when the tools can't be had. */
     cloudSession(
-      binding: CloudBinding,
+      seat: CloudSeat,
     ): Promise<{ mcpServers: McpServer[]; env: Record<string, string>; localToolsOff: readonly string[] }>
     withCloudNote(message: string): string
   }
