@@ -13,7 +13,7 @@ export interface ChatWindowsNeeds {
   mainAppWindows: () => readonly PageWindow[]
 }
 
-/** Tells windows which of them may change a chat. Answers what tells all of them after a change. */
+/** Tells a window whether it may change a chat. `tellWindows` tells all windows after a change. */
 export function chatWindowsFeature({
   bridge,
   isTrustedSender,

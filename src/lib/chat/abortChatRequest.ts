@@ -12,11 +12,11 @@ import type { TurnTracker } from './turnTracker'
 export interface AbortNeeds {
   requests: Pick<RequestRegistry, 'abortedRequests' | 'endActiveRequest'>
   turns: Pick<TurnTracker, 'markTurnEnd'>
-  /** The list itself: lanes of late areas join it. */
+  /** Read at each call: late areas add lanes. */
   lanes: readonly Pick<EngineLane, 'name' | 'stop'>[]
 }
 
-/** May come before the turn has begun, and again. */
+/** Safe before the turn has begun, and twice. */
 export type AbortChatRequest = (requestId: string, source?: unknown) => void
 
 export function createAbortChatRequest({ requests, turns, lanes }: AbortNeeds): AbortChatRequest {

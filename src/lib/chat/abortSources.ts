@@ -1,4 +1,4 @@
-/** Who ended a turn early. The log gets one of these codes, never what somebody wrote. */
+/** Why a turn ended early. The log gets one of these codes, never free text. */
 export const ABORT_SOURCES = [
   /** Pressed Stop, cancelled by voice, or used the stop bar or its key. */
   'user',

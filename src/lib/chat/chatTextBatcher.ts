@@ -31,7 +31,7 @@ export function createChatTextBatcher({
   batchMs = 16,
   now = Date.now,
 }: ChatTextBatcherNeeds) {
-  /** By page id, as the next one. */
+  /** Both maps are by page id. */
   const waiting = new Map<number, Waiting>()
   const textSentAt = new Map<number, number>()
 
@@ -87,7 +87,7 @@ export function createChatTextBatcher({
     flush,
     flushAll: () => [...waiting.keys()].forEach(flush),
 
-    /** The page has gone. */
+    /** For a closed page. */
     drop(pageId: number): void {
       take(pageId)
       textSentAt.delete(pageId)

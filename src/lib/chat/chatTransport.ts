@@ -56,7 +56,7 @@ export function createChatTransport({
 
   return {
     sendChatEvent,
-    /** For whoever has given the chat back already, or must not: sends at once, after the text that waits. */
+    /** Sends at once, after the text that waits, and doesn't free the chat. */
     sendChatEventDirect: batcher.sendDirect,
     /** Before a quit: sends the text that waits. */
     flushText: batcher.flushAll,

@@ -10,7 +10,6 @@ export function normalizeEscalationMetadata(value: unknown): Escalation | undefi
   return { reason: identifier(value.reason), to_model_spec: identifier(value.to_model_spec) }
 }
 
-/** What the person is told of it. */
 export function escalationStatus(event: unknown): StatusEvent {
   const escalation = normalizeEscalationMetadata(event)
   const message = /quality/i.test(escalation?.reason ?? '')

@@ -21,7 +21,7 @@ export function createRunningReplies(needs: RunningRepliesNeeds) {
       const { threadId, ownerWindowId } = ownership.state(0, '', requestId)
       return { requestId, threadId, what: 'reply', pageId: ownerWindowId ?? undefined }
     })
-    // An engine goes on with these also without the window.
+    // Engines pursue goals even without a window.
     const goals = ownership.pursuits().map(pursuit => ({ ...pursuit, what: 'goal', pageId: undefined }))
     const running = [...replies, ...goals]
     if (running.length === 0) return []

@@ -9,7 +9,7 @@ export const OPEN_ELSEWHERE =
 export const CHANGED_ELSEWHERE =
   'This chat changed in another window. Reopen it to load the latest messages before editing.'
 
-/** Refuses a save with only the end of a chat: what the disk has before that isn't what the window has. */
+/** Refuses to save only a chat's end: the messages before it differ between the disk and the window. */
 export const OTHER_START = 'The saved chat begins in another way. Send all of it.'
 
 /** The turn was to go on in a session that the engine no longer has. */

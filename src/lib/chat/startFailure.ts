@@ -123,7 +123,7 @@ export function plainStartFailure(raw: unknown): PlainStartFailure {
   return { what: sentence.charAt(0).toLowerCase() + sentence.slice(1), fix: '', generic: false }
 }
 
-/** The same as a fixed code, for the usage record. */
+/** The reason as a fixed code, for the usage record. */
 export const startFailureCode = (raw: unknown): StartFailureCode =>
   START_CASES.find(({ when }) => when.test(collapseSpaces(raw)))?.code ?? 'other'
 

@@ -44,7 +44,7 @@ export function inParagraphs(reply: TurnReply): TurnReply {
 type EventOfTurn = ChatEventEnvelope & { type: 'data' | 'end' | 'error' }
 type Unaddressed<Event> = Event extends unknown ? Omit<Event, 'requestId' | 'threadId'> : never
 
-/** Without it the window would take the turn for answered. */
+/** Keeps the window from taking the turn for answered. */
 const UNEXPLAINED = {
   type: 'data',
   data: { type: 'result', result: TURN_NO_REASON_LINE, is_error: true },

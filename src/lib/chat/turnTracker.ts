@@ -9,7 +9,7 @@ import { type TurnEnd, turnErrorClass } from './turnOutcome'
 
 /** What a lane knows when its turn begins. All of it goes to the log, so nothing that the person wrote is in it. */
 export interface TurnFacts {
-  /** Which lane it is. */
+  /** The lane's name. */
   backend: string
   threadId?: string
   messageLen?: number
@@ -37,7 +37,7 @@ export function createTurnTracker({
   const turnStartByRequest = new Map<string, TurnFacts & { startedAt: number }>()
   const cutOff = new Set<string>()
 
-  /** Gives the chat back, always. Only the first end of a started turn is logged. */
+  /** Always frees the chat; logs only the first end of a started turn. */
   function markTurnEnd(requestId: string, end: TurnEnd = {}): void {
     ownership.finish(requestId)
     const turn = turnStartByRequest.get(requestId)
@@ -68,7 +68,7 @@ export function createTurnTracker({
 
     notePursuit: ownership.notePursuit,
 
-    /** The application quits. */
+    /** At the quit. */
     endAll(end: TurnEnd): void {
       for (const requestId of [...turnStartByRequest.keys()]) {
         cutOff.add(requestId)

@@ -3,7 +3,7 @@ import type { ChatHooks } from './model'
 
 /** Breadcrumbs from the project's own files, for a message that asks for a fix or about loops. */
 export function contextPackNote({ bridge, projects }: Workbench): ChatHooks['noteFor'] {
-  /** It stays as it is for the whole run, so no later turn has to wait for the answer. */
+  /** The setting can't change during a run, so later turns needn't ask. */
   let isSwitchedOff = false
   return async ({ projectId, threadId, userText: message }) => {
     const cwd = projects.find(projectId)?.path

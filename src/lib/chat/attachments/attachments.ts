@@ -97,7 +97,7 @@ export function createAttachments(needs: AttachmentsNeeds) {
   return {
     loadSharedImagePaths,
 
-    /** In their order, without those that may not be read. */
+    /** Leaves out files that may not be read. */
     async prepareAttachments(attachments: unknown): Promise<Attachment[]> {
       const prepared = await Promise.all(listOf(attachments).map(recordOf).map(prepareAttachmentForPrompt))
       const kept = prepared.filter(attachment => attachment !== null)

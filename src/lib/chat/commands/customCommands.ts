@@ -1,6 +1,6 @@
 /**
- * Slash commands written as markdown files. A project's replace those of the same name for all, unless others may have
- * written them.
+ * Slash commands written as markdown files. A trusted project's commands replace the person's of the same name; else
+ * the person's win.
  */
 import { readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -30,7 +30,7 @@ export async function listCustomSlashCommands(cwd: string, { homeDir, isTrusted 
   const strongest = (await isTrusted(cwd)) ? 'project:' : 'user:'
   for (const { folder, source } of sortedBy(folders, ({ source }) => Number(source.startsWith(strongest)))) {
     const commands = join(folder, 'commands')
-    // The person's own may lie anywhere.
+    // The person's commands may lie anywhere.
     if (source.startsWith('project') && (await readsOutside(commands, dirname(folder)))) continue
     for (const command of await commandsIn(commands, source)) byName.set(command.name, command)
   }

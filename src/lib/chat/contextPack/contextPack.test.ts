@@ -7,7 +7,7 @@ import { buildLocalContextPack } from './contextPack'
 
 const { runGit } = createGit(() => process.env)
 
-/** Each file is newer than the one before it. */
+/** `files` go from the oldest to the newest. */
 function project(files: Record<string, string | object>) {
   const root = temporaryFolder()
   for (const [age, [file, content]] of Object.entries(files).entries()) {

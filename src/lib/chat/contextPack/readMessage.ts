@@ -37,7 +37,7 @@ const keywordTokens = (message: string): string[] =>
     .filter(word => !STOP_WORDS.has(word))
     .slice(0, MOST_KEYWORDS)
 
-/** Run by run: one pattern over a long pasted token would try it from every place in it. */
+/** Goes run by run: one pattern over a long pasted token would start anew at each letter. */
 function namedFiles(message: string): string[] {
   const runs = message.match(/\w[\w./-]*/g) ?? []
   return [...new Set(runs.flatMap(run => FILE_ENDING.exec(run)?.[0] ?? []))].slice(0, MOST_FILES)

@@ -6,8 +6,8 @@ import { isAmbientOwnedMessage } from '../../threads/mergeMessages'
 import { MODEL_FIELDS } from '../engineModels'
 
 /**
- * Two copies of a chat have the same fingerprint when a window that holds one of them needs no other: what the main
- * process writes one message at a time is merged into every save, so it doesn't count.
+ * Equal for two copies of a chat when a window that holds one needn't read the other. Messages that the main process
+ * writes itself are merged into every save, so they don't count.
  */
 export function chatFingerprint(thread: Thread | null | undefined): string {
   const content = [
@@ -20,10 +20,10 @@ export function chatFingerprint(thread: Thread | null | undefined): string {
   return sha256(content.map(digestOf).join())
 }
 
-/** A turn changes few of a long chat's messages, so those of the others are kept. */
+/** Digests by message: a turn changes few messages of a long chat. */
 const digests = new WeakMap<object, string>()
 
-/** Before the first fingerprint of a chat that was read: to make all digests at once would hold up everything else. */
+/** Call it before a chat's first fingerprint: making all digests at once would hold up everything else. */
 export const digestInSteps = ({ messages }: Thread): Promise<void> => forEachInSteps(messages, digestOf)
 
 function digestOf(value: unknown): string {
@@ -34,7 +34,7 @@ function digestOf(value: unknown): string {
   return digest
 }
 
-/** The same with sorted keys: a window may build the same message in another order. */
+/** Sorts the keys: a window may build the same message in another order. */
 function inOneOrder(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(inOneOrder)
   if (!isRecord(value)) return value

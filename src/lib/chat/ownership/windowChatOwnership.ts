@@ -79,7 +79,7 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
     assertEditor,
     observe,
 
-    /** The window had a part of the chat changed: if it knew the copy before, it knows this one too. */
+    /** After a change that the window asked for: if it knew `before`, it knows `after`, too. */
     observeChange(windowId: number, before: Thread | null, after: Thread): void {
       const known = before && views.get(windowId)?.observed.get(keyOf(before))
       if (!before || known === chatFingerprint(before)) observe(windowId, after)
@@ -111,8 +111,8 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
     editorOf: (threadId: string): number | undefined => editors.get(threadId),
 
     /**
-     * Comes before the window's copy replaces the stored one; throws when that would lose something. A second copy of the
-     * application may have written it, so the chat's editor is asked, too.
+     * Call it before the window's copy replaces the stored one; throws when that would lose something. Also checks the
+     * chat's editor: a second copy of the application may have written the chat.
      */
     assertWrite(windowId: number, stored: Thread | null, incoming: Thread): void {
       const threadId = incoming.id
@@ -158,7 +158,7 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
       views.get(windowId)?.departed.delete(threadId)
     },
 
-    /** The window shows the chat no longer. True when that made it free; during a reply it stays until the end. */
+    /** The window shows the chat no longer. True when that freed the chat; during a reply the window keeps it. */
     release(windowId: number, threadId: string): boolean {
       if (closedWindows.has(windowId) || !threadId) return false
       viewOf(windowId).departed.add(threadId)
@@ -167,7 +167,7 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
       return true
     },
 
-    /** The turn has ended, however. */
+    /** Call it at any end of a turn. */
     finish(requestId: string): void {
       const turn = turns.get(requestId)
       if (!turn) return

@@ -1,4 +1,4 @@
-/** The slash commands that the window carries out itself. What one rejects with is shown at the composer. */
+/** The slash commands that the window carries out itself. The composer shows why one has failed. */
 import type { Workbench } from '../../frame'
 import type { OutgoingMessage } from '../model'
 import { goalProviderOf } from '../model/goalCommand'
@@ -11,7 +11,7 @@ const NOTHING_TO_UNDO = 'No checkpoint available to undo. Only Nuvro 2 and QV ke
 type Command = (workbench: Workbench, message: OutgoingMessage, words: string) => Promise<unknown>
 
 const COMMANDS: Record<string, Command> = {
-  /** With words it turns the mode on and sends them. */
+  /** Without a request it toggles the mode. */
   async plan({ chats }, message, words) {
     const { projectId, attachments, options } = message
     refuseWhileAnswering({ chats }, message)
@@ -52,7 +52,7 @@ const COMMANDS: Record<string, Command> = {
 
   sessions: async ({ dialogs }) => dialogs.open('cliSessions'),
 
-  /** One that can be followed is a turn, and doesn't come here. */
+  /** A goal that an engine can pursue is sent as a turn instead. */
   async goal(_, __, words) {
     throw new Error(
       words ? 'Goals need Claude or Codex. Pick one of them below.' : 'Write the goal after /goal.',
@@ -60,7 +60,7 @@ const COMMANDS: Record<string, Command> = {
   },
 }
 
-/** Nothing when the message is none of these commands, or when a skill of that name has taken it. */
+/** Undefined when the message is none of these commands, or already calls a skill of that name. */
 export function runCommand(workbench: Workbench, message: OutgoingMessage): Promise<string> | undefined {
   const { text, threadId, options } = message
   const [, typed = '', words = ''] = /^\/(\w+)(?:\s+(.*))?$/s.exec(text.trim()) ?? []

@@ -68,7 +68,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
         lock={isReadOnly && <HeldElsewhere onNewChat={() => chats.newChat(projectId)} />}
         queue={!isReadOnly && <ChatQueue threadId={threadId} />}
         picker={
-          // Another engine would read all that was said to him in private.
+          // The home player's private chat must not reach another engine.
           member !== HOME_PLAYER && (
             <Picker threadId={threadId} projectPath={projectPath} isCloudProject={isCloudProject} />
           )
@@ -88,7 +88,7 @@ const HeldElsewhere = ({ onNewChat }: { onNewChat: () => void }) => (
   </>
 )
 
-/** Nothing speaks against a teammate whom the roster doesn't list, or not yet. */
+/** Also true for a teammate who isn't in the roster, or not yet. */
 function useTakesTasks(projectId: string, slug: string): boolean {
   return useStore(teamPanelOf(useWorkbench()).state, ({ teamByProject }) => {
     const member = teamByProject[projectId]?.find(listed => listed.slug === slug) ?? { slug }
@@ -96,7 +96,7 @@ function useTakesTasks(projectId: string, slug: string): boolean {
   })
 }
 
-/** What the next message goes to: the person's choice for it, else what the chat has, else what new chats begin with. */
+/** The engine for the next message: the person's pick, else the chat's, else the default for new chats. */
 function useNextEngine(threadId: string): EngineDefaults {
   const defaults = useEnginesState(state => state.defaults)
   const own = useEngineChoice(threadId)
@@ -105,7 +105,7 @@ function useNextEngine(threadId: string): EngineDefaults {
   return { ...defaults, ...defined(own), ...picked, ...(isOlnis && { backend: 'home' }) }
 }
 
-/** A chat that is still being read has an engine of its own, which what new chats begin with must not replace. */
+/** False while a chat is being read: the default for new chats must not stand in for its own engine. */
 function useIsEngineKnown(threadId: string): boolean {
   const isPicked = useStore(useComposing().picks, picks => Boolean(picks[threadId]?.backend))
   const isRead = useChatState(

@@ -38,7 +38,7 @@ export interface InputProps {
   conversationKey: string
   /** Empty when the chat has no project. */
   projectPath: string
-  /** Not there while it isn't known: then the chat's own answers. */
+  /** Undefined while unknown: then the chat's own engine answers. */
   engine?: EngineChoice
   onSend: Send
   /** The person's newest message in the chat. */
@@ -229,7 +229,7 @@ interface RunControlsProps extends NonNullable<InputProps['run']> {
   onQueue: () => void
 }
 
-/** They exist as long as the reply runs. */
+/** Shown as long as the reply runs. */
 function RunControls({ startedAt, isStopping, onStop, canQueue, onQueue }: RunControlsProps) {
   const elapsed = useElapsedLabel(startedAt)
   return (

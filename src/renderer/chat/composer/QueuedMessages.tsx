@@ -6,9 +6,9 @@ import './queuedMessages.css'
 
 export interface QueuedMessagesProps {
   queued: readonly QueuedFollowUp[]
-  /** They wait for a reply that is on its way. Otherwise they are left over from one that was cut off. */
+  /** A reply is on its way. If none is, the messages are left over from one that was cut off. */
   isRunning: boolean
-  /** Hands them to the reply that is running, if its engine takes them. Otherwise they wait on. */
+  /** Hands the messages to the running reply, if its engine takes them. Otherwise they wait on. */
   onSendNow: () => Promise<void>
   isSendingNow: boolean
   onCancel: () => void
@@ -23,7 +23,7 @@ export function QueuedMessages({
   onCancel,
 }: QueuedMessagesProps) {
   const ids = queued.map(({ id }) => id).join()
-  /** The engine didn't take these. */
+  /** Ids that the engine refused. */
   const [refused, setRefused] = useState('')
   const isRefused = refused === ids
   const canSendNow = !isRunning || (!isRefused && queued.every(({ attachments }) => attachments.length === 0))

@@ -5,7 +5,7 @@ type Facts = Pick<ProjectTeamMember, 'slug' | 'canExecute' | 'lifecycle' | 'stat
 
 const HAS_LEFT = /^(retired|archived|inactive|deleted)$/i
 
-/** Those to whom a chat may give a task. */
+/** Members who can get a task from a chat. */
 export const activeChatTaskMembers = <Member extends Facts>(members: Member[]): Member[] =>
   members.filter(
     ({ slug, canExecute, lifecycle = '', status = '' }) =>

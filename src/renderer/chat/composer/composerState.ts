@@ -27,7 +27,7 @@ export const initialComposerState: ComposerState = {
   send: { kind: 'idle', message: '' },
 }
 
-/** An answer counts only for the attempt that is still awaited. */
+/** Ignores what comes of an attempt that is no longer awaited. */
 export function composerReducer(state: ComposerState, action: ComposerAction): ComposerState {
   const { list, send } = state
   const { commands } = list

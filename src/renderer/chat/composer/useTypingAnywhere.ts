@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react'
 import { writesCharacter } from './writesCharacter'
 
-/** Whoever begins to type where letters mean nothing, as after selecting some text or in the sidebar, writes here. */
+/** Moves the focus to `box` when the person types where letters mean nothing, as after selecting text. */
 export function useTypingAnywhere(box: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const take = (event: KeyboardEvent) => {

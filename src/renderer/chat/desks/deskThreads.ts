@@ -55,7 +55,7 @@ export function createDeskThreads({
   firstProjectId,
   engineDefaults,
 }: DeskThreadsNeeds) {
-  /** What is known stays when the list can't be read. */
+  /** When the list can't be read, the known one stays. */
   const reload = (projectId: string) => chats.loadThreads(projectId).catch(() => {})
 
   async function listed(projectId: string) {
@@ -82,13 +82,13 @@ export function createDeskThreads({
     }
     const outcome = await chats.ensureThread(projectId, threadId, desk, isCurrent)
     if (!outcome) return undefined
-    // A save that fails tells of it itself.
+    // The chat itself shows a failed save.
     if (outcome === 'made') await chats.persistThread(projectId, threadId).catch(() => {})
     if (isCurrent()) await reload(projectId)
     return isCurrent() ? threadId : undefined
   }
 
-  /** In the view of chats, unless the person has gone elsewhere meanwhile. One that can't be read says so there. */
+  /** Shows the desk, unless the person has gone elsewhere meanwhile. A desk that can't be read says so itself. */
   async function showMemberDesk(projectId: string, slug: string): Promise<void> {
     const { place } = navigation.state.getState()
     const isCurrent = () => navigation.state.getState().place === place
@@ -112,7 +112,7 @@ export function createDeskThreads({
     const desk = { title: `Working on ${feature}`, context: { feature, deskKey }, engine: engineDefaults() }
     if (!(await chats.startOver(projectId, deskKey, desk))) return
     navigation.go({ mainView: 'chat', projectId, threadId: deskKey })
-    // One that another window works in stays where it is.
+    // A chat that another window edits can't be archived.
     await Promise.allSettled(earlier.map(({ id }) => bridge.archiveThread?.(projectId, id, true)))
     await reload(projectId)
   }

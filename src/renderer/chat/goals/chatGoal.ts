@@ -4,8 +4,8 @@ import { GOAL_COMPLETION_CONDITION } from '../model/goalCommand'
 import { goalChipTone } from '../thread/goalChipTone'
 
 /**
- * The newest that an engine has reported or the person has given. An engine that was ended in the middle couldn't say that
- * it no longer pursues its goal: that rests until the next message. One that none reported is pursued while its turn runs.
+ * The newest goal that an engine has reported or the person has given. Without a turn, an active one counts as paused:
+ * an engine that was ended couldn't say so. A goal that no engine has reported is active while its turn runs.
  */
 export function currentGoal(messages: readonly Message[], isRunning: boolean): CodexThreadGoal | undefined {
   const place = messages.findLastIndex(({ codexGoal, commandCard }) => codexGoal || commandCard)
@@ -17,7 +17,7 @@ export function currentGoal(messages: readonly Message[], isRunning: boolean): C
   return { threadId: '', objective, provider, status: isItsTurn ? 'active' : 'unknown' }
 }
 
-/** Engines report an objective with the words that stood before it. */
+/** Cuts the words that an engine's report puts before the objective. */
 export function goalObjectiveText(text: string): string {
   const place = text.indexOf(GOAL_COMPLETION_CONDITION)
   return (place < 0 ? text : text.slice(place + GOAL_COMPLETION_CONDITION.length)).trim()

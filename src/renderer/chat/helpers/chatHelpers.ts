@@ -29,7 +29,7 @@ function withNews(before: ChatHelper | undefined, update: ChatHelperUpdate): Cha
   if (!told) return undefined
   const isRestart = Boolean(update.restarted && before && !activeHelper(before.status))
   const status = isRestart ? told : nextStatus(before?.status, told)
-  // A restart begins a new run of the same helper: only what it is and what it was asked stay.
+  // A restart begins a new run of the same helper: only its model and its task stay.
   const run = isRestart ? undefined : before
 
   const startedAt = run?.startedAt ?? (isRestart || activeHelper(told) ? update.at : undefined)
@@ -51,7 +51,7 @@ function withNews(before: ChatHelper | undefined, update: ChatHelperUpdate): Cha
   }
 }
 
-/** What has ended stays ended, whatever news of the same run come late. */
+/** A finished or failed run stays so, whatever news come late. */
 function nextStatus(before: ChatHelperStatus | undefined, told: ChatHelperStatus): ChatHelperStatus {
   if (before === 'finished' || before === 'failed') return before
   return before === 'working' && told === 'starting' ? before : told
@@ -83,6 +83,6 @@ const FIELDS = [
   'enginesUsed',
 ] as const
 
-/** Lists that nothing was added to are the very lists of before. */
+/** An unchanged list is the same object, so `===` does. */
 const isSame = (before: ChatHelper, next: ChatHelper): boolean =>
   FIELDS.every(field => before[field] === next[field])

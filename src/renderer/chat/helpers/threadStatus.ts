@@ -1,4 +1,4 @@
-/** What the list of chats tells of each: that it runs, that it waits on the person, or that it has an answer nobody has seen. */
+/** What the list of chats shows of each: that it runs, waits on the person, has failed, or has an unread answer. */
 import type { ThreadSummary } from '../../../types'
 
 export type ThreadStatus = 'running' | 'needs_you' | 'failed' | 'finished'
@@ -6,7 +6,7 @@ export type ThreadStatus = 'running' | 'needs_you' | 'failed' | 'finished'
 /** By thread id, when the person last had the chat in front of them. */
 export type SeenThreads = Readonly<Record<string, number>>
 
-/** Whatever finished before the first note of this kind counts as seen. */
+/** Key of the time before which every chat counts as seen. */
 export const SEEN_FROM_THE_START = '*'
 
 /** What a chat's last turn left to the person, unless they have looked since. */
@@ -16,7 +16,7 @@ function newsOf({ id, updatedAt, lastTurn }: ThreadSummary, seen: SeenThreads): 
   return updatedAt > (seen[id] ?? seen[SEEN_FROM_THE_START] ?? 0) ? (lastTurn ?? 'finished') : undefined
 }
 
-/** Few, however many there are. What was seen once stays seen, so an older `seen` leaves none out. */
+/** An older `seen` leaves none of them out: what was seen once stays seen. */
 export const chatsWithNews = (
   threadsByProject: Readonly<Record<string, readonly ThreadSummary[]>>,
   seen: SeenThreads,
@@ -40,7 +40,7 @@ export function threadStatuses(
   return statuses
 }
 
-/** The very same when the chat was seen since its last turn. */
+/** `seen` itself when the chat was seen since its last turn. */
 export const withSeen = (
   seen: SeenThreads,
   threadId: string,

@@ -16,13 +16,13 @@ const SEEN_KEY = 'tarquen:seen-threads:v1'
 const NONE: readonly string[] = []
 
 interface ShownChats {
-  /** By id, the same list as long as they are the same. */
+  /** Chat ids; the same array until they change. */
   inSight: readonly string[]
   runningThreads: ReadonlySet<string>
   threadsByProject: Readonly<Record<string, readonly ThreadSummary[]>>
 }
 
-/** For the one place of a window that lists its chats: by id, of those that have news. */
+/** The statuses by id. Only for the place of a window that lists its chats. */
 export function useChatThreadStatus({
   inSight,
   runningThreads,

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import './plainText.css'
 
-/** The renderer is large, and a window begins without a chat: it comes with the first one. */
+/** Loaded with the first chat: it is large, and a window starts without one. */
 let Markdown: typeof import('./Markdown').default | undefined
 let loading: Promise<void> | undefined
 const waiting = new Set<() => void>()

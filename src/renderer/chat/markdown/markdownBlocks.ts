@@ -15,7 +15,7 @@ export function markdownBlocks(text: string): string[] {
   let start = 0
   let fence = ''
   let isList = false
-  /** What came last can't go on: after a blank line, or a fence at the margin. */
+  /** The block may end here: after a blank line, or a fence at the margin. */
   let hasEnded = false
 
   for (let at = 0; at < text.length; ) {

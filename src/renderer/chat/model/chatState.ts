@@ -30,9 +30,9 @@ export interface ChatState extends ModelsByThread {
   messagesByThread: Record<string, Message[]>
   /** Why a chat that was asked for can't be shown. */
   loadFailures: Record<string, 'missing' | 'failed'>
-  /** Chats of which this window has more than the disk, with what the person is told of it. */
+  /** Chats that couldn't be saved, with the text that tells the person. */
   saveFailures: Record<string, string>
-  /** The same for what isn't in a chat yet: what waits, and unsent words. */
+  /** Shown when waiting messages or unsent words can't be saved. */
   draftFailure: string
 
   sessionByThread: Record<string, string | null>
@@ -49,7 +49,7 @@ export interface ChatState extends ModelsByThread {
 
   /** What the person sent while a turn was running, oldest first. */
   queuedByThread: Record<string, QueuedFollowUp[]>
-  /** The last question that went out by itself, when the turn before it had ended: the person may be reading elsewhere. */
+  /** The last waiting question that was sent without the person: they may be reading elsewhere. */
   unattendedQuestionByThread: Record<string, string>
   /** Chats whose follow-ups are on their way into the running turn. */
   steeringThreads: ReadonlySet<string>
@@ -170,7 +170,7 @@ export const emptyChatState: ChatState = {
   windowStateByThread: {},
 }
 
-/** The change of the state that gives a chat other messages. One that was never read, or was deleted, gets none. */
+/** The state change that gives a chat other messages. A chat that was never read, or was deleted, gets none. */
 export const withMessages = (
   { messagesByThread }: ChatState,
   threadId: string,
@@ -180,7 +180,7 @@ export const withMessages = (
   return { messagesByThread: withEntry(messagesByThread, threadId, messages && change(messages)) }
 }
 
-/** As if the window had never heard of the chat, but for the person who may be looking at it. */
+/** Forgets the chat, but notes it as `missing` for the person who may be looking at it. */
 export const withoutThread = (state: ChatState, projectId: string, threadId: string): Partial<ChatState> => ({
   ...Object.fromEntries(BY_THREAD.map(name => [name, without<unknown>(state[name], threadId)])),
   ...(state.threadsByProject[projectId] && {

@@ -36,7 +36,7 @@ export function createChatWindows({ state, bridge, threads }: ChatWindowsNeeds) 
     threads.readThread(projectId, threadId).catch(() => {})
   }
 
-  /** Another window runs a turn there, or has saved its end. */
+  /** Follows a turn of another window, up to its last save. */
   async function readAlong({ key, turn }: ChatDraftChange): Promise<void> {
     const { projectId, threadId } = chatOfDraft(key)
     if (turn === null) readAgain(projectId, threadId)
@@ -44,7 +44,7 @@ export function createChatWindows({ state, bridge, threads }: ChatWindowsNeeds) 
     if (!turn || !messagesByThread[threadId] || windowStateByThread[threadId]?.editable !== false) return
     // A new turn: its question may have left the draft for the disk already.
     if (lacksSomeOf(turn)) await threads.readThread(projectId, threadId).catch(() => {})
-    // What isn't on the disk yet comes with later news.
+    // Missing messages come with later news.
     if (!lacksSomeOf(turn)) threads.follow(threadId, messages => withDraftMessages(messages, turn.messages))
   }
 

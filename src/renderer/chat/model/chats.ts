@@ -10,7 +10,7 @@ import type { StopSource } from './turns/turns'
 export interface FixedThread {
   title: string
   context: NuvroContext
-  /** Without one it keeps the engine that it has. */
+  /** Without one the chat keeps its engine. */
   engine?: EngineChoice
 }
 
@@ -32,9 +32,12 @@ export interface Chats {
   ): string
   /** True once the window has the chat's messages. */
   loadThreadIntoWindow(projectId: string, threadId: string): Promise<boolean>
-  /** Reads it anew, also when the window has it: what was changed here stays. False when it is gone; rejects when it can't be read. */
+  /**
+   * Reads a chat from the disk; what was changed in this window stays. False when the chat is gone; rejects when it
+   * can't be read.
+   */
   readThread(projectId: string, threadId: string): Promise<boolean>
-  /** Reads such a chat, or makes it in this window. Nothing when it can't be read or is no longer wanted. */
+  /** Reads a fixed chat, or makes it in this window. Nothing when it can't be read or is no longer wanted. */
   ensureThread(
     projectId: string,
     threadId: string,
@@ -69,7 +72,7 @@ export interface Chats {
   ): Promise<void>
   requestVisualSummary(threadId: string, messageId: string): Promise<void>
   clearVisualSummary(threadId: string, messageId: string): void
-  /** The chat was deleted. */
+  /** For a deleted chat. */
   forget(projectId: string, threadId: string): void
   /** This window shows the chat from now on; the returned function says that it no longer does. */
   showThread(projectId: string, threadId: string, pane?: 'split'): () => void
@@ -91,11 +94,11 @@ export interface Chats {
   /** Keeps a message until the running turn is over. Then all that waits goes out as one message. */
   queueFollowUp(threadId: string, followUp: NewFollowUp): void
   cancelQueued(threadId: string): void
-  /** From now on only the person sends what waits there, or without a chat, what waits anywhere. */
+  /** From now on only the person sends what waits in the chat, or without `threadId`, in any chat. */
   holdQueued(threadId?: string): void
   /** Hands what waits to the running turn, if its engine can take it. What is left over from a reload or a restart stays. */
   steerQueuedFollowUps(threadId: string): Promise<void>
-  /** The same with all that waits: the person has asked for it. */
+  /** Sends all waiting messages once it can, also held ones. */
   sendQueuedNow(threadId: string): Promise<void>
   /** Hands over what belongs to a chat and isn't in it yet. */
   keepDraft: KeepDraft

@@ -1,4 +1,4 @@
-/** Chats whose id follows from what they belong to. There is never a second one: it is found again, or begun anew. */
+/** Chats whose id follows from what they belong to, so each exists only once: it is found again, or begun anew. */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { without } from '../../../lib/base/records'
@@ -101,7 +101,7 @@ export function createFixedThreads(
   return { ensureThread, startOver, takeBack }
 }
 
-/** What waited belongs to the conversation that it was written in. */
+/** A waiting message as a sent one, for the kept conversation. */
 const asAsked = ({ id, text, attachments, options }: QueuedFollowUp): Message => ({
   id,
   role: 'user',

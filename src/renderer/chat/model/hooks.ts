@@ -77,7 +77,7 @@ export function useShownThread(projectId: string, threadId: string, pane?: 'spli
   }, [chats, projectId, threadId, pane])
 }
 
-/** Lists the project's chats unless they are. Whatever shows one of them has a plain name for it until then. */
+/** Lists the project's chats, unless that was done. Until then a chat is shown under a plain name. */
 export function useListed(projectId = ''): void {
   const chats = useChats()
   const isListed = useChatState(state => !projectId || projectId in state.threadsByProject)

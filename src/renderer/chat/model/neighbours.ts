@@ -36,7 +36,7 @@ export interface ChatNeighbours {
   openDocPath(): Promise<string | undefined>
   /** The latest card of a member's work, seen in a chat. */
   showWorkCard(projectId: string, card: MemberWorkCard): void
-  /** A member's message that was still pending when its chat was loaded. */
+  /** Ends a member's message that was still open when its chat was loaded. */
   finishStream(message: Message): Message
   showPermissionMoment(moment: PermissionMomentPayload): void
   receiptAction(action: ReceiptAction): RunReceiptAction | undefined

@@ -33,7 +33,7 @@ export function createPushedEvents({ state, threads, neighbours, now }: PushedEv
     if (message.meta?.memberWorkCard?.slug) neighbours.showWorkCard(projectId, message.meta.memberWorkCard)
     if (thread) threads.noteSummary(projectId, { ...thread, id: threadId })
     if (!(await threads.loadThreadIntoWindow(projectId, threadId))) return
-    // With the stamp of a compaction that it hasn't made, the window's next save would undo that.
+    // Given the stamp of a compaction that it lacks, the window's next save would undo it.
     const isAsCompacted =
       state.getState().contextByThread[threadId]?.compactedAt === thread?.nuvroContext?.compactedAt
     threads.follow(threadId, messages => withPushedMessage(messages, event), {
@@ -42,7 +42,7 @@ export function createPushedEvents({ state, threads, neighbours, now }: PushedEv
     })
   }
 
-  /** Nobody else writes it down. */
+  /** Only this window saves it. */
   function endLateCall(threadId: string, result: ToolResult): void {
     const { messagesByThread } = state.getState()
     const known = messagesByThread[threadId] ?? []
@@ -56,7 +56,7 @@ export function createPushedEvents({ state, threads, neighbours, now }: PushedEv
   const endRequest = ({ requestId }: { requestId: string }) =>
     changeApprovals(approvals => withoutRequest(approvals, requestId))
 
-  /** The events of running turns go their own way, and pass here for the approvals only. */
+  /** `end` and `error` of running turns are handled elsewhere; here they only end approvals. */
   const handlers: Handlers = {
     'codex-goal-status': ({ threadId, data }) =>
       threads.follow(threadId, messages => reconcileCodexGoals(messages, [data])),

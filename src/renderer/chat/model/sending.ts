@@ -91,7 +91,7 @@ export function createSending({
         const title = titleFromMessages(state.getState().messagesByThread[threadId]!.slice(0, -1))
         threads.noteSummary(projectId, { id: threadId, title })
       }
-      // A save that fails tells of it itself.
+      // The chat itself shows a failed save.
       await threads.persistThread(projectId, threadId).catch(() => {})
     },
     async runGoalCommand(threadId, text, status) {

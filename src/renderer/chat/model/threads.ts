@@ -80,13 +80,13 @@ export function createThreads({
     return unsaved < 0 ? messages.length : unsaved
   }
 
-  /** The part of the chat that only this window has, with the reply that is streaming, and what stands before it. */
+  /** The messages that only this window has, with the streaming reply, and the number of saved ones before them. */
   function unsavedPart(threadId: string): { messages: Message[]; savedBefore: number } {
     const savedBefore = savedCount(threadId, state.getState().messagesByThread[threadId] ?? [])
     return { messages: currentMessages(threadId).slice(savedBefore), savedBefore }
   }
 
-  /** Its row in the list, or what is known of it where its project was never listed. */
+  /** The chat's row in the list; in a project that was never listed, what else is known. */
   function findSummary(projectId: string, threadId: string): ThreadSummary | undefined {
     const row = state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)
     if (row || unlisted.has(threadId)) return row ?? unlisted.get(threadId)
@@ -131,7 +131,7 @@ export function createThreads({
     const listed = (await readList?.(projectId)) ?? []
     const ids = new Set(listed.map(({ id }) => id))
     state.setState(({ threadsByProject, messagesByThread, saveFailures }) => {
-      // A chat is saved with its first message, if it can be.
+      // Chats without a message, or whose save failed.
       const unsaved = (threadsByProject[projectId] ?? []).filter(
         ({ id }) => !ids.has(id) && (messagesByThread[id]?.length === 0 || id in saveFailures),
       )
@@ -143,8 +143,8 @@ export function createThreads({
   }
 
   /**
-   * Reads a chat from the disk, also when the window has it already. What was changed here stays. Whoever asks while it is
-   * read shares the next reading: a long chat takes longer than the next news of a reply that another window receives.
+   * Reads a chat from the disk, also when the window has it already. What was changed here stays. Calls during a read
+   * share one further read: news of another window's reply come faster than a long chat is read.
    */
   const readThread = (projectId: string, threadId: string): Promise<boolean> =>
     shareRead(`${projectId}:${threadId}`, () => readNow(projectId, threadId))
@@ -154,11 +154,11 @@ export function createThreads({
     const thread = await receiveChat(async restId => bridge?.loadThread?.(projectId, threadId, restId))
     const isAnswering = state.getState().runningThreads.has(threadId)
     const finished = thread && !isAnswering ? await finishLoaded(thread) : (thread?.messages ?? [])
-    // What was saved meanwhile may be missing from it.
+    // The thread may lack what was saved meanwhile.
     if (onDisk.get(threadId) !== before) return readNow(projectId, threadId)
     if (thread) {
       projectIds.set(threadId, projectId)
-      // What only a draft has of the chat isn't on the disk.
+      // Messages that only a draft has aren't on the disk.
       const written = new Set(thread.messages.map(({ id }) => id))
       const asRead = new Set(thread.messages)
       for (const message of finished) if (!asRead.has(message)) finishedHere.add(message)
@@ -198,7 +198,7 @@ export function createThreads({
     }
   }
 
-  /** What others have written. `change` is what it did to the messages, where that is known. */
+  /** Merges in what others wrote. `change`: what that did to the messages, if it is known. */
   function takeOver(read: Thread, change: ChangeMessages = messages => messages): void {
     const theirs = { ...read, sessionId: read.sessionId ?? null, archivedAt: read.archivedAt ?? null }
     const { id, projectId } = theirs
@@ -224,7 +224,7 @@ export function createThreads({
       noteSummary(projectId, { id, title, archivedAt })
   }
 
-  /** Others have changed a part of it, also of what this window has changed or not yet saved. */
+  /** Applies others' change of a chat, also to messages that only this window has. */
   function follow(threadId: string, change: ChangeMessages, fields: Partial<ThreadSummary> = {}): void {
     const known = onDisk.get(threadId)
     if (known) takeOver(overlaid(known, fields, { messages: change(known.messages) }), change)
@@ -267,7 +267,7 @@ export function createThreads({
         [threadId]: known.messagesByThread[threadId] ?? messages,
       },
       loadFailures: without(known.loadFailures, threadId),
-      // One of a deleted chat with this id may have come late.
+      // A deleted chat with this id may have left its session.
       ...(!known.messagesByThread[threadId] && {
         sessionByThread: without(known.sessionByThread, threadId),
       }),
@@ -355,7 +355,7 @@ export function createThreads({
     }
   }
 
-  /** The disk has what was sent, and what others have written since it was as `before`. */
+  /** The disk now has what was sent, merged with what others wrote since `before`. */
   function noteSaved(before: Thread | undefined, sent: Thread): void {
     const latest = onDisk.get(sent.id)
     if (latest)

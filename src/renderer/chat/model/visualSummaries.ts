@@ -24,7 +24,7 @@ export function createVisualSummaries({ state, bridge, threads }: VisualSummarie
   function keep(threadId: string, messageId: string, visualSummary: VisualSummary | undefined): void {
     show(threadId, messageId, visualSummary)
     const projectId = threads.projectOf(threadId)
-    // A save that fails tells of it itself.
+    // The chat itself shows a failed save.
     if (projectId) threads.persistThread(projectId, threadId).catch(() => {})
   }
 

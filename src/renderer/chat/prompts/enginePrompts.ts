@@ -1,4 +1,4 @@
-/** Who an engine is in a chat, and how it is to answer. Every builder ends with the request that it was given. */
+/** The prompts that tell an engine who it is and how to answer. Each ends with the request, whole. */
 import { markedData } from '../../../lib/base/text/markedData'
 import { hasRule, IDENTITY_HEADING } from '../../../lib/cloudEngine/context/backendCut'
 import { buildMemberPersonaBlock, PERSONA_HEADING } from '../../../lib/members/personaBlock'
@@ -46,8 +46,8 @@ export interface CloudTurnFacts {
 }
 
 /**
- * Of a message with the identity heading, the model reads only what follows the last line of three hyphens. So the
- * heading is there only where nothing is lost: before plain words.
+ * In a message with the identity heading, the model reads only what follows the last line of three hyphens. So only
+ * plain words get the heading: nothing of them is lost.
  */
 export function buildNuvro2DesktopPrompt(
   { rules, context, request, member }: Told,
@@ -94,7 +94,7 @@ export function taskRuntimeContextBlock(task: TaskFacts = {}): string {
   )
 }
 
-/** How an engine is to answer in a chat. At work on a task, nobody is there to reply. */
+/** How an engine is to answer in a chat. With `isWork`, nobody is there to reply. */
 export const responseContract = (member?: MemberIdentity, { isWork = false } = {}): string =>
   lines(
     '## Nuvro response contract',
@@ -110,7 +110,7 @@ export const responseContract = (member?: MemberIdentity, { isWork = false } = {
     'When tools are needed, preserve the causal rhythm: short intent, tool work, learned result, next action. Do not dump all narration before or after the work.',
   )
 
-/** For a chat that Codex answers. It would take a dispatched task for one, too. */
+/** Only for chats: Codex would take a dispatched task for one, too. */
 export const CODEX_CHAT_RULES = lines(
   '## Chat turn rules (local Codex)',
   'This is a chat reply inside Nuvro Desktop, not a dispatched mission. Answer in the chat.',

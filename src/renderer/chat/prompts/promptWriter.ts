@@ -46,13 +46,13 @@ export function createPromptWriter(
         if (!goesOn) return
         // An engine that has lost its session has begun another, which knows only this turn.
         const known = session?.id === id ? session.told : {}
-        // What it has summed up it may have lost.
+        // `/compact` may have lost all of it.
         const told =
           isCommandOf(backend, turn.request) && /^\/compact\b/.test(turn.request)
             ? {}
             : { ...known, ...toldBy(blocks) }
         const last = chats.state.getState().messagesByThread[threadId]?.at(-1)?.id
-        // Its own commands come alone: what it has missed it still hasn't heard.
+        // A command is sent alone, without the missed messages.
         const isBehind = isCommandOf(backend, turn.request) && missed.length > 0
         sessions.note(threadId, backend, {
           id,

@@ -11,7 +11,7 @@ const SWITCHED = 'Earlier in this chat, before the user switched to you:'
 export const EARLIER = 'Earlier in this chat:'
 const MISSED = 'Said in this chat since your last answer:'
 
-/** What a whole message counts for, so that it never displaces the others. */
+/** A long message counts as no more, so that it doesn't displace the others. */
 const LARGEST_SHARE = 1200
 
 /** The newest messages that fit the budget. */

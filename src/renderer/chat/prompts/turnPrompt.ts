@@ -1,4 +1,4 @@
-/** All that an engine reads for a turn: what it must know of it, as far as its session doesn't, and then the request. */
+/** The prompt of a turn: what the engine's session doesn't know yet, and then the request. */
 import type { Bridge } from '../../../../bridge/page'
 import { markedData } from '../../../lib/base/text/markedData'
 import { isEngineCommand } from '../../../lib/engines/engineCommand'
@@ -39,11 +39,11 @@ export interface PromptFacts
 
 export interface TurnPrompt {
   text: string
-  /** What the engine is told by it, and may be spared from now on. */
+  /** What the engine needn't be told again in this session. */
   blocks: readonly Block[]
 }
 
-/** The others get the chat so far with every turn, in a form of their own. */
+/** False for engines that get the chat so far with every turn. */
 export const keepsSession = (backend: Backend): boolean => backend !== 'cursor' && !cloudEngineLabel(backend)
 
 const WITHOUT_COMMANDS: readonly Backend[] = ['codex', 'cursor', 'grok', 'muse', 'nuvro', 'home']
@@ -105,7 +105,7 @@ export async function buildTurnPrompt(bridge: Partial<Bridge>, facts: PromptFact
 
 const OPEN_DOCUMENT = 'open document'
 
-/** The cloud engine gets its text, from the main process. The others here have no tools, or another computer. */
+/** The cloud engine gets the document's text from the main process; muse, nuvro and home can't read files here. */
 function openDocument({ backend, openDocPath = '', planMode, session }: PromptFacts): Block {
   const isTold = !['muse', 'nuvro', 'home'].includes(backend) && !cloudEngineLabel(backend)
   const text = isTold ? openDocNote(openDocPath, { canEdit: !planMode }) : ''
@@ -119,7 +119,7 @@ async function orientation(
   path: string | undefined,
 ): Promise<Block[]> {
   if (!path) return []
-  // The turn is worth more than its brief.
+  // A turn goes on without its brief.
   const brief = await bridge.readCwdNuvro?.(path).catch(() => undefined)
   // Muse has no tools to look with.
   const listing = backend === 'muse' ? await buildWorkspaceSnapshot(bridge, path) : ''

@@ -34,7 +34,7 @@ export function ChatScreen() {
   useReservedPanelWidth('artifact', 360, 0.32, isPaneOpen && artifact !== undefined)
   if (!project) return null
   const { id, name, path = '' } = project
-  // It is refused only where the composer is locked, and that says why.
+  // Refused only while the composer is locked, which says why.
   const build = () => void sendReply(chats, planReply(), id, threadId).catch(() => {})
   return (
     <>

@@ -15,8 +15,8 @@ interface HeardRepliesProps {
 }
 
 /**
- * Tells whoever hears the screen that a reply is on its way, and then the whole of it, once. The list of messages says
- * nothing by itself: it changes with every word. This stands beside the page, so that a dialog doesn't silence it.
+ * Tells a screen reader that a reply is on its way, and then the whole of it, once. The list of messages says nothing
+ * by itself: it changes with every word. This stands beside the page, so that a dialog doesn't silence it.
  */
 export function HeardReplies({ threadId, messages, assistantLabel = 'Nuvro' }: HeardRepliesProps) {
   const isRunning = useIsRunning(threadId)
@@ -29,7 +29,7 @@ export function HeardReplies({ threadId, messages, assistantLabel = 'Nuvro' }: H
   useEffect(() => {
     const replies = messages.filter(({ role, pending }) => role === 'assistant' && !pending)
     const before = known.current
-    // One that is saved again may be pending for a moment more.
+    // A known reply may be pending again while it is saved.
     known.current = new Set([...(before ?? []), ...replies.map(({ id }) => id)])
     const fresh = before ? replies.filter(({ id }) => !before.has(id)) : []
     if (fresh.length > 0) tell(fresh)

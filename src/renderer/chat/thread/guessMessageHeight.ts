@@ -1,6 +1,6 @@
 import type { Message } from '../../../types'
 
-/** Of a comfortable column: letters in a line, and pixels of a line, of what stands around the text and of a card. */
+/** In a comfortable column: letters in a line; pixels of a line, of a message's frame and of a card. */
 const LINE_LENGTH = 80
 const LINE_HEIGHT = 24
 const AROUND = 72

@@ -25,7 +25,6 @@ interface Draft {
 
 const drafts = new Map<string, Draft>()
 
-/** An agent asks, and goes on once it knows. */
 export function AskQuestionCard({
   draftKey,
   label,

@@ -7,7 +7,7 @@ interface CardFallbackBoundaryProps {
   children: ReactNode
 }
 
-/** A card that can't be drawn takes nothing else with it, and what it had to say is still there. */
+/** A card that fails to render shows its text, and doesn't take the chat down with it. */
 export class CardFallbackBoundary extends Component<CardFallbackBoundaryProps, { hasFailed: boolean }> {
   override state = { hasFailed: false }
   static getDerivedStateFromError = () => ({ hasFailed: true })

@@ -33,7 +33,7 @@ export const AttachmentChips = ({ attachments, previewOf, onRemove }: Attachment
 const Picture = memo(({ attachment, address }: { attachment: Attachment; address?: string }) => {
   const [isBroken, setBroken] = useState(false)
   const isShowable = isPicture(attachment) || isHeic(attachment)
-  // Only of what was dropped or pasted does the page have the bytes.
+  // The page has the bytes only of dropped and pasted pictures.
   const read = useLocalPicture(isShowable && !address ? attachment.path : null)
   const source = address ?? read
   if (!isShowable) return <File />

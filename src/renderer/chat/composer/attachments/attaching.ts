@@ -41,7 +41,7 @@ export function createAttaching(
       }
     },
 
-    /** One after the other, in their order. Tells what couldn't be attached. */
+    /** `failure` says what couldn't be attached. */
     async attachFiles(files: readonly File[]): Promise<{ attachments: Attachment[]; failure?: string }> {
       const attachments: Attachment[] = []
       let failure: string | undefined
@@ -57,7 +57,7 @@ export function createAttaching(
       return { attachments, failure }
     },
 
-    /** The person picks files in the system's dialog. Rejects with what they can be told. */
+    /** The person picks files in the system's dialog. Rejects with a message for them. */
     async pickFiles(): Promise<Attachment[]> {
       try {
         return (await bridge?.pickAttachments?.()) ?? []

@@ -25,7 +25,7 @@ export function useSkillMenu({ text, projectPath, skills, list, tell }: SkillMen
     () => (isOpen ? matchingCommands([...BUILT_IN_COMMANDS, ...list.commands], query) : noCommands),
     [isOpen, query, list.commands],
   )
-  // The highlight belongs to the rows that it was moved in. Others begin at the first.
+  // Only valid for these `commands`: another list begins at its first row.
   const [highlight, setHighlight] = useState({ commands, index: 0 })
   const activeIndex = highlight.commands === commands ? highlight.index : 0
 

@@ -13,7 +13,7 @@ export function createDraftStore() {
   const listeners = new Map<string, Set<() => void>>()
   const followers = new Set<(key: string) => void>()
 
-  /** From another window, or from before this one. */
+  /** Unlike `write`, doesn't tell the followers. */
   function show(key: string, draft: Draft): void {
     if (hasContent(draft)) drafts.set(key, draft)
     else drafts.delete(key)
@@ -22,7 +22,7 @@ export function createDraftStore() {
   }
 
   return {
-    /** The very same as long as nobody has written it. */
+    /** The same object until the draft changes. */
     read: (key: string): Draft => drafts.get(key) ?? emptyDraft,
     entries: (): [key: string, draft: Draft][] => [...drafts],
     show,
@@ -38,7 +38,7 @@ export function createDraftStore() {
       return () => void own.delete(listener)
     },
 
-    /** Hears of every change that was made here. */
+    /** Hears of drafts written in this window. */
     follow(follower: (key: string) => void): void {
       followers.add(follower)
     },

@@ -10,7 +10,7 @@ import { chatDrafts } from './chatDrafts'
 import { EVERY } from './draftStore'
 
 export interface MemberDraft {
-  /** Empty where the chat itself tells it. */
+  /** Empty where the chat itself has it. */
   memberSlug: string
   threadId: string
   updatedAt: number

@@ -33,7 +33,7 @@ export function useHighlighted(code: string, language: string): Token[] {
   return known?.language === language && code.startsWith(known.code) ? known.tokens : []
 }
 
-/** There is never more than one request on its way; the next one asks for all that has come meanwhile. */
+/** Sends one request at a time, each for the latest code. */
 function colourLatest(show: (highlighted: HighlightedCode) => void) {
   let wanted: Code
   let isAsking = false

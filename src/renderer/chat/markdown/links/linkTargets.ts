@@ -32,7 +32,7 @@ export function isWebAddress(href: string): boolean {
 /** The main process hands these to the person's mail program. */
 export const isMailAddress = (href: string): boolean => /^mailto:/i.test(href)
 
-/** Any other address would be taken as relative to the page, and could load it anew. */
+/** A link to any other address would be relative to the page, and could reload it. */
 export const leadsSomewhere = (href: string): boolean =>
   isWebAddress(href) || isMailAddress(href) || Boolean(localFilePathFromHref(href) ?? markdownLinkPath(href))
 

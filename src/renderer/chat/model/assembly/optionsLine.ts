@@ -8,8 +8,8 @@ const OPTIONS_LINE =
   /(?<=^|\s)OPTIONS:[ \t]*\[((?:[ \t,]*"(?:[^"\\\n]|\\.)*")+[ \t,]*|[^\]\n]*)\][ \t]*(\n?)/g
 
 /**
- * Engines like to dress it up, and to give each label a line. Then nothing else may stand there, as prose speaks of
- * options too.
+ * Engines like to mark it up, or to give each label a line. Such a line must hold nothing else, as prose speaks of
+ * options, too.
  */
 const DRESSED_LINE =
   /^[ \t]*(?:(?:[-*+>]|#{1,6}|\d+[.)])[ \t]+)*[*_`]*(?:OPTIONS|Options)[*_]*:[*_]*(?:\s*(\[(?:[\s,]*"(?:[^"\\\n]|\\.)*")+[\s,]*\])|[ \t]*(\[[^\]\n]*\]))[*_`]*\.?[ \t]*$/gm

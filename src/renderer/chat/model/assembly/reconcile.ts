@@ -7,7 +7,7 @@ import { compactForm, comparable, isLooselySame } from './sameText'
 
 export type Reconciled =
   | { decision: 'keep_stream' | 'replace' | 'append' }
-  /** The result stands in for the end of the stream, after `prefix`. */
+  /** The result replaces all of the stream after `prefix`. */
   | { decision: 'replace_tail'; prefix: string }
 
 interface Form {
@@ -22,7 +22,7 @@ const keepStream: Reconciled = { decision: 'keep_stream' }
 const replace: Reconciled = { decision: 'replace' }
 const append: Reconciled = { decision: 'append' }
 
-/** In this order; the first that answers decides. */
+/** The first rule with an answer decides. */
 const RULES: readonly Rule[] = [
   (_, result) => !result.compact && keepStream,
   (stream, result) => saysAgain(stream, result) && replace,
@@ -55,10 +55,10 @@ export function mergeStreamWithResult(streamed: string, result: string): string 
   }
 }
 
-/** As it was said, without blank lines around it. */
+/** Cuts only the blank lines around the text. */
 export const formatReplyText = (text: string): string => text.replace(/^\s*\n/, '').trimEnd()
 
-/** From its beginning, and perhaps more. */
+/** The result repeats the whole stream. */
 const saysAgain = (stream: Form, result: Form) =>
   result.compact.startsWith(stream.compact) ||
   (stream.letters.length >= 24 && result.letters.startsWith(stream.letters))

@@ -53,7 +53,7 @@ export function setAssistantText(message: Message, text: string): Message {
   return { ...message, text, parts: kept }
 }
 
-/** The message with this text. What only adds to the old text comes after everything that is there, tools as well. */
+/** Sets the whole text. What it adds to the old text comes after all other parts, also after tools. */
 export function growTo(message: Message, text: string): Message {
   const { parts = [] } = message
   const old = message.text?.trimEnd() ?? ''

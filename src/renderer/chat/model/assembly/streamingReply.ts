@@ -46,7 +46,7 @@ export function createStreamingReply({
   let memory = newStreamMemory()
   /** What the engine itself said went wrong. The lane's own sentence, if one comes, reads better. */
   let engineFailure: string | undefined
-  /** What stays beside the reply after its end. What else stood there only told of its progress. */
+  /** The status label that stays after the reply's end. All others only told of its progress. */
   let lastingLabel = first.origin === 'voice' ? first.statusLabel : undefined
 
   /** Types that aren't named here change nothing: remote engines send more than a window knows. */

@@ -1,4 +1,4 @@
-/** The id, or the first of `id#2`, `id#3` … that none of these has. */
+/** The id, or the first of `id#2`, `id#3` … that `others` don't have. */
 export function uniqueId(id: string, others: readonly { id?: string }[]): string {
   const taken = new Set(others.map(other => other.id))
   for (let count = 2, free = id; ; count++) {

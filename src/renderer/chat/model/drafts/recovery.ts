@@ -45,7 +45,7 @@ export function createRecovery({
   let nextLook: ReturnType<typeof setTimeout> | undefined
   let isClosed = false
   const shareRecovery = createSingleFlights<void>()
-  /** Chats that are shown with a reply as cut off that is still open on the disk. Nothing else is known of it. */
+  /** Projects by chat: its reply is shown as cut off, but is still open on the disk. */
   const openOnDisk = new Map<string, string>()
 
   function lookSoon(): void {
@@ -58,13 +58,13 @@ export function createRecovery({
     for (const [threadId, projectId] of openOnDisk) {
       openOnDisk.delete(threadId)
       const isShown = state.getState().messagesByThread[threadId] && !isOwn(threadId)
-      // Whoever saves the chat next does the same.
+      // If it fails, the next save does the same.
       if (isShown) await threads.saveOnce(projectId, threadId, {}).catch(() => {})
       windows.leaveUnlessShown(threadId)
     }
   }
 
-  /** Of one chat or of all. */
+  /** No `key`: of all chats. */
   async function cutOffTurns(key?: string): Promise<TurnDraft[]> {
     const turns = await bridge?.takeCutOffTurns?.(key).catch(() => [])
     return (turns ?? []).filter(({ threadId }) => !isOwn(threadId))
@@ -78,7 +78,7 @@ export function createRecovery({
     if (requestId) bridge?.abortChat?.(requestId, 'system')
 
     const isThere = await threads.loadThreadIntoWindow(projectId, threadId)
-    // What can't be read isn't written over; its turn waits for a better day.
+    // A chat that can't be read isn't written over; its turn is taken up later.
     if (!isThere && state.getState().loadFailures[threadId] === 'failed') return
     // A deleted chat has no turn any more.
     if (isThere || (!turn.isSaved && (await cutOffTurns(key)).length > 0)) await finish(turn, isThere)
@@ -112,7 +112,7 @@ export function createRecovery({
     })
   }
 
-  /** With the path of its file, where it could be written. */
+  /** The receipt has its file's path if it could be written. */
   async function persistReceipt(turn: TurnDraft): Promise<NuvroTurnReceipt> {
     const receipt = buildInterruptedTurnReceipt(turn, now())
     return (await bridge?.persistInterruptedTurnReceipt?.(receipt).catch(() => undefined)) ?? receipt

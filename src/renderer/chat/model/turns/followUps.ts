@@ -37,7 +37,7 @@ export function createFollowUps({
   sendNext,
   onResult,
 }: FollowUpsNeeds) {
-  /** On their way into a turn. They wait until it has begun. */
+  /** Ids of messages that are being sent. */
   const leaving = new Set<string>()
   /** Projects of chats that this window may not have read. */
   const projectIds = new Map<string, string>()
@@ -67,11 +67,11 @@ export function createFollowUps({
     if (left.length < queue.length) setQueue(threadId, left)
   }
 
-  /** What goes out without being asked for. */
+  /** What may go out by itself. */
   const readyIn = (threadId: string) =>
     queueOf(threadId).filter(({ id, isLeftOver }) => !isLeftOver && !leaving.has(id))
 
-  /** Nobody else sends these until the work is over. */
+  /** No other call sends `queue` during `work`. */
   async function whileLeaving<Outcome>(
     queue: readonly QueuedFollowUp[],
     work: () => Promise<Outcome>,
@@ -157,7 +157,7 @@ export function createFollowUps({
     queueFollowUp: (threadId: string, followUp: NewFollowUp) =>
       setQueue(threadId, [...queueOf(threadId), { id: newMessageId(), ...followUp }]),
     cancelQueued: (threadId: string) => setQueue(threadId, []),
-    /** Of one chat, or of all. */
+    /** All without `threadId`. */
     holdQueued(threadId?: string): void {
       for (const id of threadId ? [threadId] : Object.keys(state.getState().queuedByThread))
         setQueue(
@@ -189,7 +189,7 @@ export function createFollowUps({
         const leftOver = asKept(threadId, queued).filter(followUp => !here.includes(followUp))
         if (leftOver.length === 0) continue
         projectIds.set(threadId, projectId)
-        // The main process hasn't heard of both together.
+        // The main process doesn't have the joined queue yet.
         const change = here.some(isKept) ? setQueue : show
         change(threadId, [...leftOver, ...here])
       }
@@ -206,7 +206,7 @@ export function createFollowUps({
   }
 }
 
-/** After a reload, nobody waits any more for the answers that other areas have asked for. */
+/** Messages of other areas aren't kept: after a reload nobody waits for their answers. */
 const isKept = ({ options }: QueuedFollowUp) => options.onBackgroundResult === undefined
 
 const toKeep = ({ id, text, attachments, options }: QueuedFollowUp): WaitingMessage => ({
@@ -240,7 +240,7 @@ export function mergeQueuedFollowUps(queue: readonly QueuedFollowUp[]): MergedFo
       ...options,
       ...joinedOption(entries, 'displayText'),
       ...joinedOption(entries, 'modelText'),
-      // Else the others couldn't be carried out.
+      // One read-only message mustn't bind the rest.
       ...(options.onlyReads && { onlyReads: entries.every(entry => entry.options.onlyReads) }),
       waitedAs,
       ...(callbacks.length > 0 && { onBackgroundResult: callEach(callbacks) }),

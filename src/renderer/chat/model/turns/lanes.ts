@@ -24,7 +24,7 @@ export interface LaneTurn extends StreamCallbacks {
   planMode: boolean
   /** The engine's session that this turn goes on with. */
   resume?: string | null
-  /** It is told only what that session hasn't heard. */
+  /** The prompt has only what that session lacks. */
   needsSession?: boolean
   memberSlug?: string
   draftTarget?: string

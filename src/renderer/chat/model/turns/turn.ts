@@ -100,7 +100,7 @@ export const readableHistory = ({ engine, history }: Turn): readonly Message[] =
 
 export const newMessageId = () => `m_${crypto.randomUUID()}`
 
-/** Of a message that may have waited, perhaps as several. */
+/** One message may stand for several that waited. */
 export function messageIds([id = newMessageId(), ...joinedIds]: readonly string[] = []): Pick<
   Message,
   'id' | 'joinedIds'

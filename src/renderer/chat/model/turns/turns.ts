@@ -51,7 +51,7 @@ export function createTurns(needs: TurnsNeeds) {
   const { state, frames, bridge, streams, threads, turnDrafts, neighbours, now } = needs
   const running = new Map<string, Turn>()
 
-  /** Takes the chat for a turn, before anything that could wait. */
+  /** Must be called before the first `await`. */
   function reserve(threadId: string): void {
     state.setState(({ runningThreads, runStarts }) => ({
       runningThreads: withMember(runningThreads, threadId),
@@ -79,7 +79,7 @@ export function createTurns(needs: TurnsNeeds) {
       })
       await Promise.race([stream(turn, start.attachments), left])
     } catch (error) {
-      // A reply that is made anew has a question that must stay.
+      // When a reply is redone, its question must stay.
       if (!turn.requestId && !start.options.redo) {
         takeBack(turn)
         throw error
@@ -119,12 +119,12 @@ export function createTurns(needs: TurnsNeeds) {
       updatedAt: startedAt,
     })
     turnDrafts.follow(turn)
-    // From now on the question outlives whatever happens to this page. A save that fails tells of it itself.
+    // From now on the question outlives this page. The chat itself shows a failed save.
     threads.persistThread(projectId, threadId).catch(() => {})
     quietly(() => options.onAsked?.())
   }
 
-  /** With the texts of the files, and pictures in a form that every engine can read. */
+  /** Adds the files' texts, and gives pictures a form that every engine can read. */
   async function prepared(turn: Turn, attachments: Attachment[]): Promise<Attachment[]> {
     if (attachments.length === 0) return attachments
     // Engines with tools of their own can read the files by their paths.
@@ -233,7 +233,7 @@ export function createTurns(needs: TurnsNeeds) {
 
   function stop(turn: Turn, source: StopSource = 'user'): void {
     const { requestId } = turn
-    // A file or a folder that the engine is to know of may keep silent as well.
+    // Reading the files for the prompt may hang, too.
     if (!requestId) return void setTimeout(leaveUnbegun, PATIENCE_MS, turn)
     bridge?.abortChat?.(requestId, source)
     streams.endStreamIfStuck(requestId)
@@ -264,7 +264,7 @@ export function createTurns(needs: TurnsNeeds) {
       ...withMessages(shown, threadId, messages => ensureKeepPostedAssistant(messages, question, finished)),
       sessionByThread: withEntry(shown.sessionByThread, threadId, reply.sessionId),
     }))
-    // What a turn that failed has left in its session, nobody knows.
+    // Nobody knows what a failed turn has left in its session.
     if (finished.turnOutcome !== 'failed' && reply.sessionId) turn.onAnswered?.(reply.sessionId)
     void closeAndTell(turn, finished)
     const text = finished.text ?? ''
@@ -273,7 +273,7 @@ export function createTurns(needs: TurnsNeeds) {
     return text
   }
 
-  /** Gives the chat free and saves it. Until it is saved its draft stays, for the window's next start. */
+  /** Frees the chat and saves it. Until it is saved its draft stays, for the window's next start. */
   async function close(turn: Turn): Promise<boolean> {
     const { projectId, threadId } = turn
     running.delete(threadId)
@@ -285,7 +285,7 @@ export function createTurns(needs: TurnsNeeds) {
     } catch {
       return false
     }
-    // The next turn may have begun its own.
+    // The draft may be the next turn's by now.
     if (!running.has(threadId)) turnDrafts.saved(projectId, threadId)
     return true
   }

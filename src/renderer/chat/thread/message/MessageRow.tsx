@@ -6,8 +6,8 @@ import './message.css'
 import { UserMessage } from './UserMessage'
 
 /**
- * All that a row is drawn from. It is drawn anew only when one of these has changed, so callbacks have to stay the same.
- * What has no callback has no button.
+ * A row is drawn anew only when one of these has changed, so callbacks have to stay the same. An action without a
+ * callback has no button.
  */
 export interface MessageRowProps {
   message: Message

@@ -8,14 +8,14 @@ import type { MessageRowProps } from './MessageRow'
 const AFTER_FAILURE: readonly ReceiptAction[] = ['retry', 'handoff-claude', 'handoff-codex']
 const AFTER_STOP: readonly ReceiptAction[] = ['resume', 'retry']
 
-/** What can be done about a reply that isn't what it should be, and the receipt of one that is. */
+/** Under a reply: the ways on after a failure or a stop, and the receipt. */
 export function Outcome({ message, showReceipt, isOnDevice, repliedWith, onReceiptAction }: MessageRowProps) {
   const { id, failure, receipt, setup, turnOutcome } = message
   const onAction = onReceiptAction && ((action: ReceiptAction) => onReceiptAction(id, action))
   if (isInterrupted(message))
     return <InterruptedTurnActions messageId={id} receipt={receipt} onAction={onReceiptAction} />
   const afterFailure: readonly ReceiptAction[] = [
-    // Many a reason ends with where to mend it.
+    // The reason may send the person there.
     ...(failure?.includes('Settings') ? (['open-settings'] as const) : []),
     ...(isOnDevice || message.staysOnDevice ? (['retry'] as const) : AFTER_FAILURE),
   ]

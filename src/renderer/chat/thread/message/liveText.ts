@@ -3,7 +3,7 @@
  * would flash up and then turn into something else.
  */
 
-/** At the end of the text, these wait until more has come. */
+/** Held back at the end of the text until more has come. */
 const NOT_YET: readonly RegExp[] = [
   // It may become a line of options, which are shown as buttons.
   /(?:^|\n)[ \t]*(?:O|OP|OPT|OPTI|OPTIO|OPTION|OPTIONS|OPTIONS:[^\n]*)$/,

@@ -25,7 +25,7 @@ export function useAmbientActions({ date, startedAt, review, reviewOnly, lastLin
         const kept = Object.fromEntries(items.flatMap(({ id, tap }) => (tap ? [[id, tap]] : [])))
         setTaps(known => ({ ...kept, ...known }))
       },
-      // They can be tapped again.
+      // The person can tap again.
       () => {},
     )
   }, [date])

@@ -6,7 +6,7 @@ import { pluralize } from '../../../../lib/base/text/pluralize'
 import { ScreenshotLightbox } from './ScreenshotLightbox'
 import { screenshots } from './screenshots'
 
-/** Earlier ones show when the person asks for them. */
+/** Earlier steps show on demand. */
 const MOST_STEPS = 5
 
 interface ComputerStepsCardProps {

@@ -14,7 +14,7 @@ const HEADS: Record<Exclude<Kind, 'memory-search' | 'memory-read' | 'nuvro' | 'o
 const KIND_OF_HEAD = new Map(
   Object.entries(HEADS).flatMap(([kind, heads]) => heads.split(' ').map(head => [head, kind as Kind])),
 )
-/** They stand before what was done. */
+/** The next word says what was done. */
 const HELPING_WORDS = new Set(['running', 'ran', 'used', 'using', 'completed'])
 
 /** In the order in which they are told: finished, and still running. `|` stands before a plural. */
