@@ -93,7 +93,7 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
     }
   }
 
-  /** Where their lanes find them, too: nobody asks again about an engine that isn't there. */
+  /** Looks where the lanes look, too: an engine that is missing here isn't checked again. */
   const lookFor = (name: string, candidates: string[]) =>
     firstExistingFileSync([...candidates, ...pathsOnPath(needs.agentPathEnv(), name)])
 
@@ -121,7 +121,7 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
   const withKnownCursor = (engines: FoundEngines) =>
     withCursor(engines, account.loadNuvroCreds(), localEnvValue('CURSOR_API_KEY'))
 
-  /** Somebody has found out more about some engines. What is known of the others stays, however old it is. */
+  /** Merges fresher entries of some engines. What is known of the others stays, however old it is. */
   function updateCliReadinessCache(fresher: Partial<FoundEngines>): CliReadiness {
     const base = known?.engines ?? lookForPrograms()
     const picked = (Object.keys(fresher) as (keyof FoundEngines)[]).map(name => [
@@ -181,7 +181,7 @@ export function pickFreshCliEntry<Entry extends EngineEntry>(
   return both.find(({ auth }) => typeof auth === 'boolean') ?? both.find(({ ok }) => ok) ?? newer
 }
 
-/** A path tells that Codex is there. That it is missing only a check may say that starts it. */
+/** A path proves that Codex is there. Only a check that starts it may say that it is missing. */
 function codexByItsPath(command: string): CodexCliReadiness {
   const isFound = isAbsolute(command)
   const check = isFound ? 'Full check runs on first use.' : 'Not checked.'

@@ -38,7 +38,7 @@ export interface EngineProgram {
   write(message: unknown): Promise<void>
   /** Tells it to end, and sees to it that it does. */
   destroy(): void
-  /** At the very moment, while `exit` waits for its last output. */
+  /** Called at once, while `exit` waits for the last output. */
   onExit(listener: (signal: NodeJS.Signals | null) => void): void
 }
 
@@ -70,7 +70,7 @@ export function createEnginePrograms({ graceMs = GRACE_MS, envIn }: EngineProgra
       stderr!.setEncoding('utf8').on('data', (text: string) => {
         if (complaint.length < LONGEST_COMPLAINT && !ignoreStderrPattern?.test(text)) complaint += text
       })
-      // Whoever writes hears of the failure itself.
+      // `write` itself reports the failure.
       stdin?.on('error', () => {})
       if (input !== undefined && input !== 'open') stdin!.end(input)
 

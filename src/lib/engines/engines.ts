@@ -79,7 +79,7 @@ export function createEngines(needs: EnginesNeeds) {
 }
 
 function toolsFor({ agentPathEnv, account, fileAccess, folderTrust, ...needs }: EnginesNeeds) {
-  // Known by the time that a chat has its folder: a program is started at once, and can't wait for it.
+  // By folder, noted when a chat enters it: a program is started at once, and can't wait.
   const gitEnvs = new Map<string, NodeJS.ProcessEnv>()
   return {
     programs: createEnginePrograms({ envIn: folder => gitEnvs.get(folder) }),

@@ -15,7 +15,7 @@ export interface EngineSearchNeeds {
 
 export type EngineSearch = ReturnType<typeof createEngineSearch>
 
-/** Each answers the bare name when there is no program: whoever starts that hears that it is missing. */
+/** Each search answers the bare name when there is no program, and starting that fails. */
 export function createEngineSearch({ home, env, appFolder, findExecutableOnPathAsync }: EngineSearchNeeds) {
   const installed = (name: string) => installedCandidates(home, name)
 
@@ -67,7 +67,7 @@ export function createEngineSearch({ home, env, appFolder, findExecutableOnPathA
     findClaudeBinaryAsync,
     findCodexBinaryAsync,
 
-    /** Of a teammate for whom nobody has chosen one: Codex, unless Claude is all that there is. */
+    /** For a teammate without a chosen engine: Codex, unless only Claude is installed. */
     async usualEngine(): Promise<'codex' | 'claude'> {
       const hasCodex = await isInstalled(await findCodexBinaryAsync())
       return hasCodex || !(await isInstalled(await findClaudeBinaryAsync())) ? 'codex' : 'claude'

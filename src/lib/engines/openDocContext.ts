@@ -11,11 +11,11 @@ export function openDocNote(path: string, { canEdit = true } = {}): string {
   return `<system-reminder>The user has "${keptInside(TAG, openDoc)}" open in the markdown editor beside this chat. You can ${ability} this file directly with your file tools.</system-reminder>`
 }
 
-/** For an engine that was told of one. */
+/** For an engine that had `openDocNote`. */
 export const CLOSED_DOC_NOTE =
   '<system-reminder>The user has closed the document beside this chat.</system-reminder>'
 
-/** Puts that in front of a message. */
+/** Puts the note before a message. */
 export function withOpenDocContext(message: string, path: string, can?: { canEdit: boolean }): string {
   const note = isEngineCommand(message) ? '' : openDocNote(path, can)
   return note ? `${note}\n\n${message}` : message

@@ -22,7 +22,7 @@ const HIDDEN_KEY = 'tarquen:hidden-models:v1'
 export interface EnginesState {
   defaults: EngineDefaults
   models: OfferedModels
-  /** Nothing arrived yet, or there is none: the built-in models are offered. */
+  /** While it is missing, the built-in models are offered. */
   catalog?: ModelCatalog
   readiness?: CliReadiness
   cloud?: CloudReadiness
@@ -36,9 +36,9 @@ export interface Engines {
   fitToModel(choice: EngineDefaults): EngineDefaults
   /** New chats begin with it from now on, in every window. */
   setDefaults(changes: Partial<EngineDefaults>): void
-  /** Somebody wants to know which engines can run: those that nobody has asked yet are asked. */
+  /** Runs the engines' programs if the readiness of any is still unknown. */
   checkReadiness(): Promise<void>
-  /** Asks them all anew, also for their models: something may have been installed, or signed in to. */
+  /** Asks all engines again, also for models: something may have been installed, or signed in to. */
   refreshReadiness(): Promise<void>
   close(): void
 }

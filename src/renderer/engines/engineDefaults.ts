@@ -36,7 +36,7 @@ export const readEngineDefaults = (): EngineDefaults => normalizeEngineDefaults(
 export const writeEngineDefaults = (defaults: EngineDefaults): void =>
   windowStorage.write(ENGINE_DEFAULTS_KEY, JSON.stringify(defaults))
 
-/** Once, whoever never chose a Codex model follows the catalog's recommendation. */
+/** A person who never chose a Codex model gets the catalog's recommendation, once. */
 export function followRecommendedCodexModel(catalog: ModelCatalog): void {
   const stored = storedDefaults()
   const defaults = normalizeEngineDefaults(stored)

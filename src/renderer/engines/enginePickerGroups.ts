@@ -43,8 +43,8 @@ export function collapseCodexEngines(
 }
 
 /**
- * Claude has two ways too, and they can do different things. One stands in the list, the way that the chat goes already
- * if it does; this is the other, for those who look further.
+ * Claude has two ways too, and they can do different things. The list shows the chat's own, else `claude-acp`; this is
+ * the other, for "More engines".
  */
 export const otherClaude = (selectedId: Backend): Backend =>
   selectedId === 'claude' ? 'claude-acp' : 'claude'
@@ -67,7 +67,7 @@ interface SplitModels<Model> {
   older: Model[]
 }
 
-/** Current are the newest of each family, and whatever isn't a version of one. */
+/** `current`: the newest of each family, and models without a family. */
 export function splitClaudeModels<Model extends Pick<CatalogModel, 'id'>>(
   models: readonly Model[],
   selectedId?: string,
@@ -83,7 +83,7 @@ export function splitClaudeModels<Model extends Pick<CatalogModel, 'id'>>(
   })
 }
 
-/** Current are those of the newest generation, and whatever has none. */
+/** `current`: the newest generation, and models without one. */
 export function splitGptModels<Model extends Pick<CatalogModel, 'id'>>(
   models: readonly Model[],
   selectedId?: string,
@@ -108,7 +108,7 @@ const split = <Model>(
   older: models.filter(model => !isCurrent(model)),
 })
 
-/** What the order doesn't name comes last, as it came. */
+/** Unnamed options come last, as they came. */
 function inOrder(options: EngineOption[], order: readonly string[]): EngineOption[] {
   const placeOf = ({ id }: EngineOption) => (order.includes(id) ? order.indexOf(id) : order.length)
   return options.sort((a, b) => placeOf(a) - placeOf(b))

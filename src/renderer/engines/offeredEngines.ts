@@ -4,7 +4,7 @@ import type { Backend, CliReadiness } from '../../types'
 import { engineDisplayLabel } from './engineNames'
 import { type EngineOption, isEngineReady } from './enginePickerGroups'
 
-/** Of an engine `byPath` no check finds out more than where its program lies, if it has one. */
+/** `byPath`: a check can only find out where the engine's program lies, if it has one. */
 const OFFERED: readonly { id: Backend; entry: keyof CliReadiness; byPath?: true }[] = [
   { id: 'claude', entry: 'claude' },
   { id: 'codex', entry: 'codex' },
@@ -45,7 +45,7 @@ export function cloudEngineOptions(
   return isCloudProject ? [...tiers, option('nuvro')] : tiers
 }
 
-/** Nothing for an engine that needs nothing of this computer, or as long as nothing is known. */
+/** Undefined for an engine that needs nothing on this computer, or before the first check. */
 export function readinessEntryOf(id: Backend, readiness: CliReadiness | undefined) {
   const offered = OFFERED.find(engine => engine.id === id)
   return offered && readiness?.[offered.entry]
@@ -61,7 +61,7 @@ export const engineOptions = (readiness: CliReadiness | undefined): EngineOption
 /** May be proposed in place of another. Cursor is ready for whoever is signed in, also where its library can't run. */
 export const canStepIn = ({ id, ready }: EngineOption): boolean => ready === true && id !== 'cursor'
 
-/** Somebody has to run the engines' programs before the readiness is known. */
+/** The readiness of some engine is known only once its program has run. */
 export const isUnchecked = (options: readonly EngineOption[]): boolean =>
   options.some(({ id, ready }) => ready === undefined && !OFFERED.find(row => row.id === id)?.byPath)
 

@@ -47,7 +47,7 @@ export function startLoginRun({ program, args, cwd, env, name, prompt, onDone }:
   }
 
   try {
-    // Not a tied child: that would take the browser that it opens with it when it ends.
+    // Not `spawnTied`: its end would also end the browser that the program has opened.
     child = spawn(program, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] })
     child.on('error', error => finish(null, error.message))
     child.on('close', exited)

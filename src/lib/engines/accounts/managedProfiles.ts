@@ -38,7 +38,7 @@ export function createManagedProfiles<Profile extends ProfileFields>(
   }
 
   return {
-    /** The saved profile of that id; else a new one, when there is a label for it; else the active one. */
+    /** The profile with that id; else a new one with `label`; else the active one. */
     async ensure({ profileId, label }: { profileId?: unknown; label?: unknown }): Promise<Profile> {
       const saved = (await accounts.load()).profiles.find(({ id }) => id === sanitizeAccountId(profileId))
       return saved ?? (label ? create(label) : accounts.activeProfile())

@@ -19,7 +19,7 @@ export interface AcpClient extends Pick<JsonRpc, 'request' | 'isWaiting'> {
   /** Settles when the program has ended or couldn't be started, with what its open requests have failed with. */
   readonly ended: Promise<Error>
   isClosed(): boolean
-  /** Asks it to end with all that it has started, and kills them after the grace. */
+  /** Asks the program and all its children to end, and kills them after the grace. */
   kill(): void
 }
 

@@ -31,7 +31,7 @@ import type { ResolvedEngine } from './registry/engineCommand'
 import { SUPPORT_LEVELS } from './registry/engineTable'
 import type { RunnableEngines } from './registry/runnableEngines'
 
-/** Of silence: a turn that goes on reporting work is never cut off. */
+/** Counts silence only: a turn that reports work is never cut off. */
 const ACP_TURN_TIMEOUT_MS = 10 * MINUTE_MS
 const SLOW_REPLY_MS = 30_000
 const SLOW_REPLY = 'Claude is taking longer than expected. You can stop and switch models, or keep waiting.'
@@ -50,7 +50,7 @@ export interface AcpLaneNeeds extends LaunchNeeds {
 interface Turn {
   reply: TurnReply
   stopper: AbortController
-  /** From when it has claimed the chat's helper of this engine. */
+  /** Set once the turn has claimed the chat's helper. */
   engineId?: string
   helper?: Helper
   wasPrompted?: boolean
@@ -192,7 +192,7 @@ export function createAcpLane(needs: AcpLaneNeeds) {
       reply.tell(event)
     }
 
-    // A session that goes on has read it.
+    // A resumed session has read the note.
     const isNews = session.hasBrowserTools && session.id !== settings.resume
     const words = isNews ? withNuvroBrowserPreference(message) : message
     const text = cloud ? neighbours.cloudComputer.withCloudNote(words) : words

@@ -14,7 +14,7 @@ export interface LiveModelList {
 
 type ByEngine = { readonly [Engine in CatalogEngineId]?: unknown }
 
-/** All of it may come from a file, so nothing of its shape is taken for granted. */
+/** The sources may come from files, so their shape is unchecked. */
 export interface CatalogSources {
   /** A `LiveModelList` or its bare rows. */
   live?: ByEngine

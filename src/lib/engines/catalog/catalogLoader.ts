@@ -90,7 +90,7 @@ export function createCatalogLoader(needs: CatalogLoaderNeeds) {
     })
   }
 
-  /** Whoever asks while one is under way for the same account gets that one's catalog, with or without discovery. */
+  /** Calls during a refresh for the same account share its catalog, with or without discovery. */
   async function refreshModelCatalog({ discover = false } = {}): Promise<ModelCatalog> {
     const [profile, signIn] = await Promise.all([
       codexAccounts.activeProfile(),
@@ -134,7 +134,7 @@ export function createCatalogLoader(needs: CatalogLoaderNeeds) {
     return loadCodexLive(profile.codexHome)
   }
 
-  /** What the first of these programs that is there prints; nothing when it fails. */
+  /** What the first existing program prints; empty when it fails. */
   async function runModelsCli(candidates: string[], args: string[]): Promise<string> {
     const program = await firstExistingFileAsync(candidates)
     const run = program

@@ -46,7 +46,7 @@ export function parseCodexConfigDefaultModel(text: unknown): string | null {
   return normalizeModelId(/^\s*model[ \t]*=[ \t]*(["'])(.*?)\1/m.exec(topLevel)?.[2]) ?? null
 }
 
-/** An id that comes again keeps its first place and gets its last content. */
+/** A repeated id keeps its first place, with the content of the last. */
 function chatModelsOf(cache: unknown, rowOf: (entry: Fields) => CatalogModel | undefined): CatalogModel[] {
   const rows = listOf(recordOf(cache).models).flatMap(entry => rowOf(recordOf(entry)) ?? [])
   return [...new Map(rows.filter(isChatModel).map(row => [row.id, row])).values()]

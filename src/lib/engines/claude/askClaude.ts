@@ -50,7 +50,7 @@ export function createAskClaude({ find, env, runProcessCapture }: AskClaudeNeeds
     ])
     const place = { cwd, env: accountEnv, input, maxOutput: LONGEST_OUTPUT + 1 }
     const { stdout, ...run } = await runProcessCapture(command, args, { ...place, ...limits })
-    // Only the end of a longer one is there, and that is no record.
+    // Of a longer answer only the end was captured, which is no record.
     if (stdout.length > LONGEST_OUTPUT)
       return { ...run, ...failed('Claude Code answered more than can be read.'), costUsd: null }
 

@@ -18,9 +18,7 @@ export interface ClaudeSession {
   browserTools: string[]
 }
 
-/**
- * Its result holds only the last of the messages that Claude writes in a turn: all others come in pieces, or not at all.
- */
+/** Claude's result holds only the last message of a turn: all others come in pieces, or not at all. */
 const STREAMED = ['--output-format', 'stream-json', '--verbose', '--include-partial-messages']
 
 /** One record at the end, also where the person's own settings have Claude print all that it does: that comes as a list. */
@@ -56,7 +54,7 @@ export const warmArguments = (session: ClaudeSession): string[] => [
   ...sessionArguments(session),
 ]
 
-/** A message for such a process, which tells by its id what becomes of it. */
+/** A message for a warm process, which reports by `uuid` what becomes of it. */
 export const userFrame = (text: string) => ({
   type: 'user',
   uuid: randomUUID(),

@@ -96,7 +96,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
       .agentBrowserMcpServers({ threadId, folder, engine: 'claude' })
       .then(browserToolArguments, () => [])
 
-  /** A session that goes on has read it. */
+  /** A resumed session has read the note. */
   const withBrowserNote = (message: string, { browserTools, resume }: ClaudeSession) =>
     browserTools.length > 0 && !resume ? withNuvroBrowserPreference(message) : message
 
@@ -141,7 +141,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
   /** Claude's own files may have been cleared. The window learns the new session as it learns every other. */
   async function beginInNewSession(turn: ClaudeTurn): Promise<void> {
     const { resume } = turn.settings
-    // Only once.
+    // No second try.
     if (!resume) return turn.reply.fail(formatLocalEngineError('claude', 'no session'))
     logTelemetry('local_claude_resume_ignored', { reason: 'session_not_found', resumePreview: resume })
     if (turn.needsSession) return turn.reply.fail(SESSION_LOST)

@@ -21,7 +21,7 @@ export function currentClaudeModelId(id: string): string {
 
 export const isRetiredClaudeModel = (id: string): boolean => currentClaudeModelId(id) !== id
 
-/** The model that a chat asks for; null when it names none that could be one. */
+/** The id of the model that a chat asks for; null when it can't be one. */
 export function normalizeChatModel(value: unknown): string | null {
   const id = trimmedTextOf(value)
   return /^[a-z\d.:[\]-]{1,64}$/i.test(id) ? currentClaudeModelId(id) : null

@@ -12,7 +12,7 @@ import { cutText } from '../../base/text/plainText'
 const NOTES = ['CLAUDE.md', '.claude/CLAUDE.md', 'CLAUDE.local.md']
 const TOOL_SERVERS = '.mcp.json'
 const LONGEST_NOTE = 2 ** 18
-/** They are an argument, and the system limits those. */
+/** The system limits the length of an argument. */
 const LONGEST_NOTES = 30_000
 const DEEPEST_MENTION = 5
 
@@ -30,7 +30,7 @@ export const OWN_SETTINGS_ONLY = ['--setting-sources', 'user', '--strict-mcp-con
 
 /** Null stands for a folder that the person trusts. */
 export function folderArguments(foreign: ForeignFolder | null, persona = ''): string[] {
-  // Of two such options Claude takes the last.
+  // Claude heeds only the last such option.
   const system = [persona, foreign?.notes].filter(Boolean).join('\n\n')
   return [
     ...(system ? ['--append-system-prompt', system] : []),
@@ -39,7 +39,7 @@ export function folderArguments(foreign: ForeignFolder | null, persona = ''): st
   ]
 }
 
-/** The same for a session of Claude's adapter. */
+/** As options for a session of Claude's adapter. */
 export const foreignFolderOptions = ({ notes, hasToolServers }: ForeignFolder) => ({
   settingSources: ['user'],
   ...(hasToolServers && { strictMcpConfig: true }),
@@ -79,7 +79,7 @@ async function notesIn(folder: string): Promise<string> {
     return [text, ...mentioned]
   }
 
-  // Those above the folder hold for it, too. What they mention lies outside.
+  // Notes above the folder hold, too; files that they mention lie outside.
   const above = foldersAbove(dirname(root)).reverse()
   const notes = await Promise.all(above.map(folder => noteAt(join(folder, 'CLAUDE.md'))))
   for (const name of NOTES) notes.push(...(await read(join(root, name))))

@@ -101,7 +101,7 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
     if (turn) warm.onLostSession?.()
   }
 
-  /** The process has gone, or never came. */
+  /** The process ended or didn't start. */
   async function watchEnd(threadKey: string, warm: WarmProcess): Promise<void> {
     const failure = await warm.program.exit.then(
       // Between two turns it may end as it likes.
@@ -170,7 +170,7 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
       try {
         await warm.program.write(userFrame(message))
       } catch (error) {
-        // A process that has gone tells more by its end than by this.
+        // A failed write comes with the process's end, which tells more.
         await pause(LAST_WORDS_MS)
         if (warm.turn !== turn) return
         warm.turn = null
@@ -183,7 +183,7 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
       const [threadKey, warm] = serving(requestId) ?? []
       if (!threadKey || !warm?.turn) return
       const { turn } = warm
-      // Its exit has nothing to tell any more.
+      // Its exit isn't reported any more.
       warm.turn = null
       turn.stopped()
       requests.abortedRequests.delete(requestId)

@@ -75,7 +75,6 @@ export function createCodexApprovals({ cwd, turnOf, write, publish }: ApprovalsN
   const answer = (id: RpcMessage['id'], decision: ApprovalDecision | 'cancel') =>
     write({ jsonrpc: '2.0', id, result: { decision } })
 
-  /** The first answer counts. */
   function settle(
     id: string,
     { serverRequest, page, packet }: Pending,

@@ -115,7 +115,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
     })
 
     turns.ask(process)
-    // A thread that goes on has read it.
+    // A resumed thread has read the note.
     const isNews = process.hasBrowserTools && thread.id !== start.resume
     const text = isNews ? withNuvroBrowserPreference(message) : message
     const words = { threadId: thread.id, input: textInput(text) }

@@ -80,7 +80,7 @@ export function createCodexListener({ turns, send, recordChatGoalUpdates }: Code
     if (!goal || goal.threadId !== codexThreadId || !latestTurn || (process.work.turn && isActive)) return
     const { projectId, reply } = latestTurn
     send(reply.page, { type: 'codex-goal-status', threadId: reply.threadId, data: goal })
-    // The window keeps it too.
+    // The window saves it, too.
     if (projectId) recordChatGoalUpdates(projectId, reply.threadId, [goal]).catch(() => {})
   }
 }

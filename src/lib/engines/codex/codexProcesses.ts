@@ -127,7 +127,7 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
     }
   }
 
-  /** The process has gone, or never came. */
+  /** The process ended or didn't start. */
   async function watchEnd(process: CodexProcess): Promise<void> {
     const { program, approvals, rpc } = process
     const [error, facts] = await program.exit.then(
@@ -154,7 +154,7 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
     forget(process)
   }
 
-  /** Another process takes its place, also with the chat's goal, and its helpers are still at work. */
+  /** For a process that is replaced, also in the chat's goal, while its helpers are still at work. */
   function setAside(process: CodexProcess): void {
     interrupt(process)
     forget(process)
@@ -221,7 +221,7 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
   }
 }
 
-/** A goal is pursued for the reply that began it, so what Codex asks meanwhile goes to the window of that. */
+/** A goal is pursued for the reply that began it, so Codex's questions go to that reply's window. */
 function askedFor({ work, latestTurn }: CodexProcess): TurnAddress | null {
   const turn = work.step === 'pursuing' ? latestTurn : work.turn
   return turn && !turn.reply.page.isDestroyed() ? turn.reply : null
@@ -234,7 +234,7 @@ async function forgetIdleHelpers({ rpc, activeHelperIds }: CodexProcess): Promis
       { threadId, includeTurns: false },
       HELPER_READ_TIMEOUT_MS,
     )
-    // One that Codex has closed is no longer loaded.
+    // `notLoaded`: Codex has closed the helper.
     const isIdle = ['idle', 'systemError', 'notLoaded'].includes(thread?.status?.type ?? '')
     if (isIdle) activeHelperIds.delete(threadId)
   }

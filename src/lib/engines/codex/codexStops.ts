@@ -1,4 +1,4 @@
-/** Ends what Codex is at, and keeps its process where that can be: it may serve helpers of the chat that are to go on. */
+/** Ends what Codex is working on, and keeps its process if possible: helpers of the chat may still need it. */
 import type { CodexProcess } from './codexProcesses'
 import type { CodexTurn, CodexTurns } from './codexTurns'
 
@@ -11,7 +11,7 @@ export interface CodexStopsNeeds {
 }
 
 export function createCodexStops({ turns, stopCodex }: CodexStopsNeeds) {
-  /** False when the process has to end. */
+  /** False when the process was ended. */
   function keepForHelpers(process: CodexProcess): boolean {
     const hasHelpers = process.activeHelperIds.size > 0
     if (hasHelpers) turns.lose(process)
@@ -40,7 +40,7 @@ export function createCodexStops({ turns, stopCodex }: CodexStopsNeeds) {
       return true
     },
 
-    /** Codex works by itself, after its reply. */
+    /** Ends work that goes on after the reply. */
     stopPursuit(process: CodexProcess): void {
       const { codexTurnId } = process.work
       pauseGoal(process)

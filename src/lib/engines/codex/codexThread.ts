@@ -36,7 +36,7 @@ export async function openCodexThread(
   { changeThread }: Pick<CodexTurns, 'changeThread'>,
 ): Promise<OpenThread> {
   if (resume && resume === process.codexThreadId) return { id: resume }
-  // Nobody would see how its goal is pursued.
+  // The old thread's goal must not go on unseen.
   interrupt(process)
   // A resumed thread may take up its goal before the answer has come.
   changeThread(process, resume ?? undefined)

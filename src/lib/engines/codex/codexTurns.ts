@@ -88,7 +88,7 @@ export function createCodexTurns({ notePursuit }: CodexTurnsNeeds) {
   function fail(turn: CodexTurn, error: unknown, facts: { exitCode?: number | null } = {}): void {
     close(turn)
     const errorDetail = errorDetailOf(error)
-    // Who has stopped it needn't hear how it would have failed.
+    // A stopped turn is shown as stopped, not as failed.
     if (turn.isStopping) turn.reply.stopped()
     else turn.reply.fail(formatLocalEngineError('codex', error), { errorDetail, ...facts })
   }

@@ -54,7 +54,7 @@ export function createHelperWatch({ parentId, rpc, publish, isCurrent }: HelperW
         if (update.status !== 'finished' || finished.has(update.id)) continue
         if (update.response && !fleet.members.has(update.id)) continue
         finished.set(update.id, update)
-        // What the lead was told of it has to do then.
+        // Else the lead's account of the helper has to do.
         publishLastWord(update).catch(() => {})
       }
     },

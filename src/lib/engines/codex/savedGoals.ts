@@ -12,7 +12,7 @@ const STATUS_NAMES = new Map([
   ['budget_limited', 'budgetLimited'],
 ])
 
-/** The very same chat when there is no news, or none can be had. */
+/** `thread` itself when there is no news, or none can be had. */
 export const refreshSavedChatGoals = (
   thread: Thread,
   accountHomes: () => Promise<string[]>,

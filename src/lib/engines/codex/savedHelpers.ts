@@ -21,7 +21,7 @@ interface Unanswered {
 
 type Receipt = Pick<ChatHelper, 'status' | 'endedAt' | 'response' | 'enginesUsed'>
 
-/** The very same chat when there is no news, or none can be had. */
+/** `thread` itself when there is no news, or none can be had. */
 export async function refreshSavedFleet(
   thread: Thread,
   accountHomes: () => Promise<string[]>,

@@ -15,7 +15,7 @@ export interface CursorTurn {
   model: string
   message: string
   startedAt: number
-  /** What a stop and a quit find of it. */
+  /** For a stop and a quit. */
   running: CursorRun
   /** A stop or a quit has ended it, and the window has heard all that it will. */
   isOver(): boolean

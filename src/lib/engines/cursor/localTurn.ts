@@ -48,7 +48,7 @@ export async function runLocalCursorTurn(
     void needs.meters.completeCursorCreditMeter(meter, { ...usual, ...end })
   }
 
-  /** Called again for what came to be after a stop. */
+  /** Called again for what began after a stop. */
   function cancel(): void {
     void ignoreFailure(() => run?.cancel())
     run = undefined

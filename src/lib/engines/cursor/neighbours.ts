@@ -8,7 +8,7 @@ export interface CursorNeighbours {
   google: {
     /** Never fails. */
     googleContextForSender(page: Page, projectId?: string): Promise<GoogleContext>
-    /** Whoever is signed in now, without a business. */
+    /** For the signed-in account, without a business. */
     currentGoogleContext(): Promise<GoogleContext>
     googleSessionGuard: {
       /** Refuses when another account is signed in than the context's, before the work or after it. */

@@ -48,7 +48,7 @@ export interface DevinLaneNeeds {
   neighbours: Pick<AcpNeighbours, 'browser'>
 }
 
-/** It is in the table before its process is, so that a stop or a second start sees the turn. */
+/** Put into `chats` before its process starts, so that a stop or a second start sees the turn. */
 interface DevinChat {
   threadId: string
   cwd: string
@@ -128,7 +128,7 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     if (!isCurrent(devin)) return
 
     reply.tell({ type: 'system_init', session_id: sessionId, model: model || 'devin', cwd })
-    // A session that goes on has read it.
+    // A resumed session has read the note.
     const isNews = devin.hasBrowserTools && sessionId !== resume
     const text = isNews ? withNuvroBrowserPreference(message) : message
     const prompt = { sessionId, text, timeoutMs: DEVIN_TURN_TIMEOUT_MS, tell: reply.tell }

@@ -10,7 +10,7 @@ import { isEntryScript } from '../../productCli/cliLocation'
 /** How much of each output the engine gets. */
 export const DISPATCH_SCOUT_STDOUT_MAX_CHARS = 12_000
 
-/** One more, which tells that there was more. */
+/** One extra character shows a longer text. */
 const LONGEST_CAPTURE = DISPATCH_SCOUT_STDOUT_MAX_CHARS + 1
 
 export interface ScoutCapture {

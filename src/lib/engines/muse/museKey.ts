@@ -33,7 +33,7 @@ export function museConnectionStatus(home: string, env: NodeJS.ProcessEnv): Muse
     : { ok: false, status: 'missing', auth: null, detail: 'Connect Muse with your API key.' }
 }
 
-/** Whatever else the file holds stays. A link would take the key to where somebody else can read it. */
+/** Keeps the file's other fields. Refuses links, which could take the key to where others can read it. */
 export async function saveMuseConnection(home: string, key: unknown): Promise<void> {
   if (!hasText(key) || key.length > LONGEST_KEY || /[\r\n]/.test(key))
     throw new Error('Enter a valid API key.')

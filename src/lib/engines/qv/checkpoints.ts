@@ -117,7 +117,7 @@ export function createCheckpoints(
       }
     },
 
-    /** The chat whose turns they were is being deleted. */
+    /** For a chat that is being deleted. */
     removeCheckpoints: (sessionId: string) =>
       inTurn(sanitizeKey(sessionId), () => rm(folderOf(sessionId), { recursive: true, force: true })),
 
@@ -140,7 +140,9 @@ export function createCheckpoints(
       return result
     },
 
-    /** The newest whose id begins so. It is used up, unless a file could not be brought back or has been changed since. */
+    /**
+     * Restores the newest whose id begins so, and deletes it, unless a file couldn't be restored or has changed since.
+     */
     restoreCliCheckpoint: (sessionId: string, { checkpointId = '' } = {}) =>
       inTurn(sanitizeKey(sessionId), () => restore(sessionId, checkpointId)),
   }
@@ -177,7 +179,7 @@ async function snapshot(
 const digestOf = (root: string, { relPath }: SavedFile): Promise<string | undefined> =>
   readFile(resolve(root, relPath)).then(sha256, () => undefined)
 
-/** Those in which nobody else has written since the turn's last change. */
+/** The turn's files that nobody else has written since its last change. */
 async function filesAsLeft(turn: TurnCheckpoint, root: string): Promise<SavedFile[]> {
   const files = [...turn.files.values()]
   const digests = await Promise.all(files.map(file => digestOf(root, file)))
@@ -208,7 +210,7 @@ async function enter(turn: TurnCheckpoint, root: string, file: SavedFile): Promi
   turn.files.set(file.relPath, file)
 }
 
-/** One that can't be read, or doesn't say where its files belong, has no files. */
+/** Without `files` if it can't be read, or doesn't say where they belong. */
 async function readCheckpoint(dir: string): Promise<Checkpoint> {
   const manifest = await readJsonFields(join(dir, 'manifest.json'))
   const workspaceRoot = textOf(manifest.workspaceRoot)

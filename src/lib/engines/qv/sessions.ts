@@ -60,7 +60,7 @@ export async function loadCliSession(stateRoot: string, idOrPrefix: unknown): Pr
 }
 
 async function readIndex(stateRoot: string): Promise<CliSessionSummary[]> {
-  // Whoever never ran the tool has no index.
+  // There is no index if the tool has never run.
   const text = await readTextOrEmpty(join(stateRoot, 'sessions/index.json'))
   return listOf(recordOf(jsonOf(text)).sessions)
     .map(recordOf)

@@ -17,10 +17,7 @@ export interface SkillPlaces {
   isTrusted: FolderTrust['isTrusted']
 }
 
-/**
- * Of two skills with one name, the one under the earlier root counts: the project's, unless others may have made the folder
- * and put it in the place of the person's.
- */
+/** The earlier root wins where two skills have one name: the project's in a trusted folder, else the person's. */
 export async function cursorSkillRoots(
   { home, env, isTrusted }: SkillPlaces,
   workDir?: string,

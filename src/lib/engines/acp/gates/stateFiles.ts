@@ -9,7 +9,7 @@ export const stateFolderOf = (root: string): string => join(root, '.nuvro/state'
 export const receiptPathIn = (stateFolder: string, name: string): string =>
   join(stateFolder, `acp-${name}.json`)
 
-/** One that can't be read counts as absent: nothing is ever trusted for being missing. */
+/** Null also for an unreadable receipt: a missing one never grants trust. */
 export async function readReceipt(path: string): Promise<Fields | null> {
   const receipt = jsonOf(await readTextOrEmpty(path))
   return isRecord(receipt) ? receipt : null

@@ -134,7 +134,7 @@ export function createHelperPool({
     helper.agent.kill()
   }
 
-  /** The killing is the agent's own affair, and follows the moment of this look. */
+  /** Looks at the end of the grace, just before the agent kills what is left. */
   async function noteForcedStop(helper: Helper, { baseline }: Watch, reason: StopReason): Promise<void> {
     const { agent, engineId: backend } = helper
     const lists = Promise.all([baseline, processesUnder(helper)])
@@ -155,7 +155,7 @@ export function createHelperPool({
     /** The helper's turn is over. */
     rest: (helper: Helper) => rest(helper),
 
-    /** From its first moment, so that a stop or a quit finds it while it is being set up. */
+    /** Call it at the helper's start, so that a stop or a quit finds it during the set-up. */
     add(helper: Helper): void {
       helpers.set(helper, { keptFor: new Set() })
       void helper.agent.ended.then(() => {
@@ -165,7 +165,7 @@ export function createHelperPool({
       })
     },
 
-    /** After the set-up, and before any tool can run. */
+    /** Call it after the set-up, before any tool can run. */
     async captureBaseline(helper: Helper): Promise<void> {
       const watch = helpers.get(helper)
       if (!watch || idleMs === 0) return

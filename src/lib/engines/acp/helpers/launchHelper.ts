@@ -135,7 +135,7 @@ export function createHelperLaunch(needs: LaunchNeeds) {
       version = null,
     }: { helper: Helper; session: AcpSession; version?: string | null },
   ): Promise<ConfirmedModel> {
-    // The catalog does without what it can't record.
+    // The catalog can do without these models.
     if (claude) {
       neighbours.models.recordClaudeLiveModels(session.result, version).catch(() => {})
       return configureClaudeAcpSession(agent, session, { model, effort: claude.effort, measure })

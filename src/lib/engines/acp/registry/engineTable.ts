@@ -46,7 +46,7 @@ export interface AcpEngine {
   notes: string[]
 }
 
-/** What holds for an agent of which nothing more is known. */
+/** Defaults for an agent of which nothing more is known. */
 export const UNPROVED = {
   supportLevel: SUPPORT_LEVELS.registryCandidate,
   currentBackend: null,

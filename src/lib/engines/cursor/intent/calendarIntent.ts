@@ -60,7 +60,7 @@ const hasCalendarAnchor = holds(
   'schedule|agenda|plans?|planned|available|availability|busy|free|conflicts?|slots?',
 )
 
-/** With "to do" in the message these ask about tasks. */
+/** A message with "to do" asks about tasks. */
 const asksWhatIsOn = allOf(
   not(holds('to do')),
   holds(

@@ -27,7 +27,7 @@ export const NAME = `[a-z]${REST_OF_NAME}`
 /** The entry of the main process, the bridge's script and the window's root. */
 export const OWN_FILES = 'main\\.tsx?|preload\\.ts'
 
-/** Whoever uses these talks about a program, whatever else the words might mean. */
+/** Such words show that a message is about a program, whatever else it says. */
 export const hasCodeWord = holds(
   OWN_FILES,
   'src|typescript|javascript|tsx?|jsx?|react|renderer|desktop shell|(?:api|function) calls?|call stack',
