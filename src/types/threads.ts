@@ -28,7 +28,7 @@ export interface ThreadSave extends Thread {
   savedStart?: { count: number; lastId: string }
 }
 
-/** What a window hears of its save: the messages only where they may be others than it has. */
+/** What a window hears of its save: `messages` only if they may differ from its own. */
 export type SavedThread = Omit<Thread, 'messages'> & Partial<Pick<Thread, 'messages'>>
 
 /** The row of a chat in a list. */

@@ -75,7 +75,7 @@ export function computerUseFeature(needs: ComputerUseFeatureNeeds) {
     await globalShortcut.unregister('Escape')
   }
 
-  /** The app that was in front gets the focus back from it: the turn's first keys are meant for that one. */
+  /** Gives the focus back to the app in front: the turn's first keys are meant for it. */
   async function showBar(): Promise<void> {
     if (inBackground) return
     const turn = controller.activeRequestId()

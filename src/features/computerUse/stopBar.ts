@@ -9,7 +9,7 @@ import { BAR_COLOR, BAR_TITLE, barAddress, PRESSED_TITLE } from './stopBarPage'
 
 const COMPUTER_USE_BAR_SIZE = { width: 380, height: 44 }
 const GAP_ABOVE = 8
-/** After this long the work begins without it. */
+/** The work doesn't wait longer for the bar. */
 const OPENING_MS = 15_000
 
 export interface StopBarNeeds {
@@ -39,7 +39,7 @@ export function createStopBar({ openWindow, screen, windowNumbersTitled, pressed
     }
   }
 
-  /** It follows the work to another display. */
+  /** The bar follows the work to another display. */
   function moveTo(display?: Rectangle): void {
     const place = placeOn(display, bar?.width)
     if (!bar || (place.x === bar.place?.x && place.y === bar.place.y)) return

@@ -36,7 +36,7 @@ export function chatDraftsFeature({
     const draft = draftOf(payload)
     if (!draft) throw new Error('Invalid draft.')
     const { turn = payload.turn === null ? null : undefined } = draft
-    // A turn may end later than its chat.
+    // The chat may be deleted by now.
     if (turn && threads.wasDeleted({ ...turn, id: turn.threadId, createdAt: turn.startedAt ?? 0 })) return
     const change = { ...draft, turn }
     bridge.push(

@@ -75,7 +75,7 @@ export function savedChatsFeature({
     const thread = (await recordGoalNews(projectId, threadId, saved)) ?? saved
     await digestInSteps(thread)
     const shown = await neighbours.codex.refreshSavedFleet(thread)
-    // News of helpers isn't saved here, so the window is measured by what is.
+    // News of helpers isn't saved, so the window's copy is compared without it.
     return parts.begin(shown, () => ownership.observe(windowId, thread))
   })
 
@@ -155,7 +155,7 @@ export function savedChatsFeature({
     return threads.deleteThreadFile(projectId, threadId, mayDelete)
   })
 
-  /** A change that a window asked for doesn't make its own copy an old one. */
+  /** A window's copy stays current after a change that the window asked for. */
   async function change(
     windowId: number,
     projectId: string,

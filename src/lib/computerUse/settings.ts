@@ -13,7 +13,7 @@ export interface ComputerUseSettings {
 export interface SettingsStore {
   /** Never fails: what can't be read allows nothing. */
   load(): Promise<ComputerUseSettings>
-  /** Of what is saved, which `load` may not have been able to read. */
+  /** Changes the saved settings, which `load` may have failed to read. */
   change(work: ChangeSettings): Promise<unknown>
 }
 

@@ -6,7 +6,7 @@ import type { Message, Thread, ThreadPart } from '../../types'
 
 /** In characters of JSON. */
 const PART_LENGTH = 2 ** 19
-/** A window that asks for the rest of an older one begins anew. */
+/** A window that asks for an older rest begins anew. */
 const MOST_RESTS = 64
 
 interface Rest {

@@ -58,7 +58,7 @@ export function createFolderWatch(dir: string): FolderWatch {
   }
 }
 
-/** News waits for this process to look for it, which it does once between two of these. */
+/** Node.js looks for news of files once between two `setImmediate`s. */
 async function newsHasArrived(): Promise<void> {
   await new Promise(setImmediate)
   await new Promise(setImmediate)

@@ -33,7 +33,7 @@ export function closedConversation(desk: Desk, shown: readonly Message[]): Messa
   )
 }
 
-/** As far as they have ids. */
+/** Skips messages without id. */
 export function holdsEveryMessage(chat: Thread, messages: readonly Message[]): boolean {
   const held = new Set(chat.messages.map(({ id }) => id))
   return messages.every(({ id }) => !id || held.has(id))
@@ -57,7 +57,7 @@ export function keptDeskChatCopy(desk: Desk, shown: readonly Message[], nowMs: n
   return hasPersonMessage(messages) ? keptFrom(desk, messages, keptDeskChatId(desk.id, nowMs), nowMs) : null
 }
 
-/** A room's archive with the messages that leave the room now. Also a few notes get a home. */
+/** A room's archive, made if missing, with the messages that leave the room now. */
 export function keepEarlierDeskMessages(
   archive: Thread | null,
   desk: Desk,
@@ -71,7 +71,7 @@ export function keepEarlierDeskMessages(
 }
 
 function keptFrom(desk: Desk, messages: Message[], id: string, nowMs: number): Thread {
-  // Whoever looks for a member's room looks for these, and must not find a copy.
+  // A search for a member's room goes by these fields, and must not find a copy.
   const {
     teamMember,
     deskKey: _key,

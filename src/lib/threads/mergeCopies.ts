@@ -36,7 +36,7 @@ export function mergeCopies(
   return [...(added.get('') ?? []), ...followed.flatMap(message => [message, ...behind(message.id)])]
 }
 
-/** The same for all that a chat has beside its messages. */
+/** Merges what a chat has beside its messages. */
 export const mergeRecords = (base: Thread, ours: Thread, theirs: Thread): Thread => ({
   ...mergeFields(base, ours, theirs),
   nuvroContext:

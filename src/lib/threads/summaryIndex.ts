@@ -44,7 +44,6 @@ export interface ThreadSummaryIndex {
   /** Of the chats that aren't archived. */
   latestRows(count: number): IndexRow[]
   remember(file: string, version: string, summary: ThreadSummary): void
-  /** The row is of no use any more. */
   forget(file: string): void
   close(): void
 }
@@ -59,7 +58,7 @@ export async function openThreadSummaryIndex(dir: string): Promise<ThreadSummary
     const { default: SQLite } = await import('better-sqlite3')
     // The database itself would make a file that others can read.
     closeSync(openSync(path, 'a', 0o600))
-    // Whoever holds the index now is not worth waiting for, and neither is the disk: a lost row costs one reading.
+    // Waits neither for a lock nor for the disk: a lost row only costs one reading of its chat.
     db = new SQLite(path, { timeout: 0 })
     db.pragma('synchronous = off')
     db.exec(

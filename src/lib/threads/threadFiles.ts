@@ -39,7 +39,7 @@ const MOST_AT_HAND = 3
 
 const ASIDE = '.unreadable-'
 
-/** Nobody has mended them in that time. */
+/** Removes copies that nobody has mended. */
 export const removeOldAsides = (dir: string): Promise<number> =>
   removeOld(dir, { olderThanMs: 90 * DAY_MS, isMeant: name => name.includes(ASIDE) })
 
@@ -57,7 +57,7 @@ export function createThreadFiles({
   now = Date.now,
 }: ThreadFilesNeeds) {
   const latest = createKeptReads(readThreadFile, MOST_AT_HAND)
-  /** By file. A window may still hold the chat and save it once more. */
+  /** Times by file: a window may still save a deleted chat. */
   const deletions = new Map<string, number>()
 
   /** Null for an id that is no safe name. */

@@ -18,7 +18,7 @@ export interface ThreadStoreNeeds extends Pick<ThreadFilesNeeds, 'deleteRest'> {
 
 export type ThreadStore = ReturnType<typeof createThreadStore>
 
-/** What windows do with them. */
+/** The part that serves windows. */
 export type SavedThreads = Omit<
   ThreadStore,
   'attention' | 'projectThreadsDir' | 'sweepDovuvuruBgEphemera' | 'writeThread'
@@ -61,7 +61,7 @@ export function createThreadStore({ dataFolder, queueFileOperation, deleteRest, 
       return summaries
     },
 
-    /** The beginning of that list, without the archived ones, as far as it can be had at once. */
+    /** The latest unarchived chats, as far as the index can tell at once. */
     async listLatestThreads(projectId: string, count: number): Promise<ThreadSummary[]> {
       const dir = files.projectThreadsDir(projectId)
       return dir ? readLatestSummaries(dir, count) : []

@@ -40,7 +40,7 @@ interface Row {
 }
 
 export function createThreadSummaries() {
-  /** By path, the one that was asked for last at the end. */
+  /** By path, in the order in which they were last used. */
   const folders = new Map<string, Folder>()
 
   function folderAt(dir: string): Folder {
@@ -93,12 +93,12 @@ export function createThreadSummaries() {
       return found.sort(latestFirst)
     },
 
-    /** Right after the file was replaced by it: neither the next list nor the next start has to read a long chat. */
+    /** Call it right after a write: neither the next list nor the next start has to read a long chat. */
     async noteWritten(file: string, thread: Thread): Promise<void> {
       const [dir, name] = [dirname(file), basename(file)]
       const row = { version: fileVersion(file), summary: summaryOf(thread) }
       const rows = folders.get(dir)?.rows
-      // Without any, the next list asks the index for all of them.
+      // If `rows` is empty, the next list reads the index.
       if (rows?.size) rows.set(name, row)
       noteChanged(file)
       const index = hasThreadSummaryIndex(dir) ? await openThreadSummaryIndex(dir) : null

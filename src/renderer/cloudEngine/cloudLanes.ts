@@ -74,7 +74,7 @@ export function talkedAbout(history: readonly Message[]): (message: Message) => 
 /** In its own form: code and lists live by their lines. */
 export const inFull = (message: Message): string => truncate(wordsOf(message), LONGEST_WHOLE)
 
-/** With what stands beside the text: a plan has a card of its own, and files came along. */
+/** The text with its plans and attachments, which are shown beside it. */
 export const wordsOf = ({ text = '', toolCalls = [], attachments = [] }: Message): string =>
   [
     text.trim(),

@@ -18,9 +18,9 @@ export interface BusinessExecution {
   sessionId?: string
   message: string
   worker: { worker: string; model?: string }
-  /** What it fails with when the computer starts none. */
+  /** The error when the computer starts no execution. */
   withoutId: string
-  /** What it throws leaves the execution unread. */
+  /** If it throws, the execution isn't followed. */
   onStarted(executionId: string): void
   onRequest(request: OpenStream): void
   onEvent(event: StreamEvent): void

@@ -26,7 +26,7 @@ export interface CloudAccount extends SignedInAccount {
 export interface ComputerWakesNeeds {
   apiJson: ApiJson
   logTelemetry: LogTelemetry
-  /** Hears nothing of a computer that was awake. */
+  /** Not called for a computer that was awake. */
   onWake?: (binding: CloudBinding, progress: WakeProgress) => void
   sleep?: (ms: number) => Promise<unknown>
   now?: () => number
@@ -52,7 +52,7 @@ export function createComputerWakes({
     }
   }
 
-  /** Whether it is up in the end. */
+  /** True when the computer is up. */
   async function wake(account: CloudAccount, binding: CloudBinding): Promise<boolean> {
     const startedAt = now()
     let waited = false

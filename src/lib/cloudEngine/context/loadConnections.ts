@@ -49,7 +49,7 @@ export function createConnectionsLoader(needs: ConnectionsNeeds) {
           await backend.apiJson(apiBase, '/api/integrations/status', { token, timeoutMs }),
         )
         const imessage = neighbours.messages.buildFastLocalIMessageStatus().connected
-        // What somebody else has written meanwhile is newer.
+        // A status that was written meanwhile is newer.
         if (revision === cache.integrationsStatusCache.revision)
           cache.writeIntegrationsStatusCache(cacheKey, { ...status, imessage })
       } catch (error) {

@@ -4,6 +4,6 @@ export const oneOf = (choices: string): string => `\\b(?:${choices.replaceAll(' 
 
 export const says = (choices: string): RegExp => new RegExp(oneOf(choices), 'i')
 
-/** One of the first choices, and later on the same line one of the second. */
+/** A choice of `first`, and later on the same line one of `later`. */
 export const saysInOrder = (first: string, later: string): RegExp =>
   new RegExp(`${oneOf(first)}.*${oneOf(later)}`, 'i')

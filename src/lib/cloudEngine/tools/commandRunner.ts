@@ -10,7 +10,7 @@ import { type Tied, tie } from '../../base/process/tiedChild'
 
 const SHORTEST_LIMIT_MS = 1000
 
-/** What it left behind may keep its output open for ever. */
+/** A program left behind may keep the output open for ever. */
 const LAST_OUTPUT_MS = 500
 
 export interface CommandOptions {

@@ -65,7 +65,6 @@ export function createTurnRecord(
     retries: 0,
     elapsed,
 
-    /** Only the first time counts. */
     mark(name: Mark): void {
       marks[name] ??= elapsed()
     },

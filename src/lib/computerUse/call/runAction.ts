@@ -32,7 +32,7 @@ export interface TurnAtScreen {
 
 const POINTER_ACTIONS: Action[] = ['click', 'double_click', 'right_click', 'drag', 'scroll']
 const KEYBOARD_ACTIONS: Action[] = ['type', 'key']
-/** The others only look. */
+/** Other actions only look. */
 const APP_ACTIONS: Action[] = [...POINTER_ACTIONS, ...KEYBOARD_ACTIONS, 'open_app']
 
 const SECURE_FIELD = 'A password or secure field is active, so Nuvro will not type.'

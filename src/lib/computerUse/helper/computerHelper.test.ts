@@ -28,7 +28,7 @@ test('the request travels on the input, the last line is the reply, and every ot
   )
 })
 
-/** The stand-in compiler copies its source, so this one is a program as it stands. */
+/** The stand-in compiler copies its source, so the source must be a program itself. */
 function checkout(programs: Record<string, string> = {}) {
   const [mac, root] = [fakeMac(), temporaryFolder()]
   const source = join(root, HELPER_SOURCE)

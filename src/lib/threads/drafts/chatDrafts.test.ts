@@ -48,7 +48,7 @@ test('a reply that was cut off goes to one window', async () => {
   drafts.windowClosed(1)
   const taken = await Promise.all([drafts.takeTurns(2, key), drafts.takeTurns(3)])
   expect(taken).toEqual([[turn], []])
-  // The window that ran it has told its end too late.
+  // Window 1 tells of the turn's end too late.
   void drafts.keep({ key, turn: null }, 1)
   expect(await drafts.takeTurns(2)).toEqual([turn])
   await drafts.remove(key)

@@ -23,7 +23,7 @@ export type ChatDrafts = ReturnType<typeof createChatDrafts>
 
 export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDraftsNeeds) {
   const drafts = new Map<string, ChatDraft>()
-  /** The windows that run those replies, or take them up. */
+  /** The window that runs or takes up a chat's reply. */
   const servers = new Map<string, number>()
   const planned = new Map<string, WritePlan>()
   const inTurn = createKeyedQueue()
@@ -36,7 +36,7 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
     }))
 
   async function readAll(): Promise<void> {
-    // What has come since is newer.
+    // Drafts in memory are newer.
     for (const draft of await files.readAll())
       drafts.set(draft.key, { ...(await withoutSent(draft)), ...drafts.get(draft.key) })
   }
@@ -93,7 +93,7 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
       return [...new Set(latestFirst.map(({ key }) => ownerOf(key)).filter(Boolean))]
     },
 
-    /** Ends when it is on the disk, and rejects when that can't be read or written: it is kept in memory then. */
+    /** Settles once the draft is on the disk; when that fails, rejects and keeps the draft in memory. */
     async keep({ key, turn, ...change }: ChatDraftChange, windowId: number): Promise<void> {
       let unreadable: unknown
       try {
@@ -145,7 +145,7 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
       await writeWithin(0, key)
     },
 
-    /** Before the end of the application. */
+    /** Call it before the application ends. */
     async writeAll(): Promise<void> {
       const plans = [...planned.values()]
       for (const { begin } of plans) begin()
@@ -162,7 +162,7 @@ interface WritePlan {
   written: Promise<void>
 }
 
-/** Those that haven't been sent. */
+/** `queued` without sent messages. */
 function notIn(messages: readonly Message[], queued: WaitingMessage[]): WaitingMessage[] {
   const sent = new Set(messages.flatMap(({ id, joinedIds = [] }) => [id, ...joinedIds]))
   return queued.filter(({ id }) => !sent.has(id))
@@ -171,7 +171,7 @@ function notIn(messages: readonly Message[], queued: WaitingMessage[]): WaitingM
 const isEmpty = ({ unsent, queued, turn }: ChatDraft): boolean =>
   !unsent?.text && !unsent?.attachments.length && !queued?.length && !turn
 
-/** The person takes a message that waits for accepted. That it was sent can wait: its chat tells that, too. */
+/** A new waiting message is saved at once. That it was sent can wait: its chat tells that, too. */
 function patienceFor(known: ChatDraft, { unsent, queued, turn }: Partial<ChatDraftChange>): number {
   const isNew = ({ id }: WaitingMessage) => !known.queued?.some(before => before.id === id)
   if (turn === null || queued?.some(isNew)) return 0

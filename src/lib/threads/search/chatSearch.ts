@@ -20,7 +20,7 @@ export function createChatSearch(threadsFolder: string): SearchChats {
   function startThread(): Worker {
     const started = new Worker(new URL('chatSearchThread.js', import.meta.url), { workerData: threadsFolder })
     started.unref()
-    // Whoever waits for an answer learns of it.
+    // The waiting request fails by itself.
     started.on('error', () => {})
     started.once('exit', () => {
       thread = undefined

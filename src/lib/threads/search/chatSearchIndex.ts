@@ -27,10 +27,10 @@ export function createChatSearchIndex(threadsFolder: string) {
     const waiting = files.values()
     let reread = 0
 
-    /** One that can't be read keeps its earlier words, and is tried again next time. */
+    /** An unreadable chat keeps its earlier words, and is tried again next time. */
     async function readIfChanged(path: string) {
       const file = join(threadsFolder, path)
-      // Many times as fast as a request that doesn't wait.
+      // Many times as fast as an asynchronous `stat`.
       const { mtimeMs, size } = statSync(file)
       const version = `${mtimeMs}/${size}`
       const thread = known.get(path) === version ? null : await readThreadFile(file)
@@ -78,7 +78,7 @@ export function createChatSearchIndex(threadsFolder: string) {
   }
 }
 
-/** Each within the folder of all chats. */
+/** Paths relative to `threadsFolder`. */
 async function listThreadFiles(threadsFolder: string): Promise<string[]> {
   // What is no folder, or can't be listed, holds no chats.
   const namesIn = (folder: string) => readdir(folder).catch((): string[] => [])

@@ -10,13 +10,13 @@ import { isBrokenIndex } from '../summaryIndex'
 import type { SearchDoc } from './searchDoc'
 import { isOneWord, wordStarts } from './wordStart'
 
-/** As far as a word is told from others; the search itself compares all of it. */
+/** Longer words are cut in the index; the search itself compares them whole. */
 const LONGEST_WORD = 32
 
 /** Chats that are written at once. The main process, which takes out a deleted chat, waits for no more. */
 const BATCH = 10
 
-/** Whoever else holds the file holds it for a moment. The search has all the time; the main process doesn't wait so long. */
+/** The file is locked for moments only. The search can wait for that; the main process hardly. */
 const PATIENCE_MS = 5000
 const MAIN_PROCESS_PATIENCE_MS = 100
 
@@ -62,7 +62,7 @@ export function openWordIndex(threadsFolder: string, timeout = PATIENCE_MS): Wor
  * search then goes through all chats.
  */
 export function indexInMemory(threadsFolder: string, failure: unknown): WordIndex {
-  // A broken one would stay broken.
+  // A broken file would stay broken.
   if (isBrokenIndex(failure)) rmSync(fileIn(threadsFolder), { force: true })
   const known = new Map<string, KnownChat & { doc: SearchDoc }>()
   return {

@@ -89,7 +89,7 @@ async function appendWhole(file: string, text: string): Promise<void> {
   try {
     await appendFile(file, text)
   } catch (error) {
-    // It is the first failure that counts.
+    // Only the first failure is told.
     await (size === undefined ? unlink(file) : truncate(file, size)).catch(() => {})
     throw error
   }

@@ -125,7 +125,7 @@ async function readThrough({ root, query, most }: Search, files: string[]): Prom
   const matches: Match[] = []
   for (let first = 0; first < files.length && matches.length < most; first += FILES_AT_ONCE) {
     const batch = files.slice(first, first + FILES_AT_ONCE)
-    // One that can't be read has no matches.
+    // An unreadable file has no matches.
     const texts = await Promise.all(batch.map(file => smallText(resolve(root, file)).catch(() => '')))
     batch.forEach((path, place) => {
       for (const [index, line] of (texts[place] ?? '').split('\n').entries())

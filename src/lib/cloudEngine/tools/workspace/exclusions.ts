@@ -23,7 +23,7 @@ const EXCLUDED_REPOS_TTL_MS = 120_000
 const MOST_ROOTS = 32
 const FOLDERS_AT_ONCE = 8
 
-/** Arguments that keep ripgrep from even entering them. */
+/** Keeps ripgrep from even entering these folders. */
 export const workspaceExcludeGlobs = (repos: readonly string[] = []): string[] =>
   [
     ...[...IGNORED_WORKSPACE_NAMES].flatMap(name => [`!${name}`, `!${name}/**`, `!**/${name}/**`]),

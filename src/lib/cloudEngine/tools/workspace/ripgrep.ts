@@ -9,7 +9,7 @@ const TIMEOUT_MS = 10_000
 const MOST_OUTPUT = 8 * 1024 * 1024
 const NOTHING_FOUND = 1
 
-/** Its output; null when it is missing, slow, too talkative or failed. Every caller has a way without it. */
+/** Null when ripgrep is missing, slow, too talkative or fails. Every caller has a way without it. */
 export type RunRipgrep = (args: string[], cwd: string) => Promise<string | null>
 
 export interface RipgrepRunnerNeeds {
