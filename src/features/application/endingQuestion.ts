@@ -41,7 +41,7 @@ export function createEndingQuestion<Window extends ClosableWindow>({
 }: EndingQuestionNeeds<Window>) {
   const settled = new WeakSet<Window>()
   const asking = new WeakSet<Window>()
-  /** Whoever has begun to quit has been asked, or is not the person. */
+  /** A quit that has begun was agreed to, or isn't the person's. */
   let isLeaving = false
 
   app.on('before-quit', () => {

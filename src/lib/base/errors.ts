@@ -7,7 +7,7 @@ export const messageOf = (error: unknown, otherwise = ''): string =>
 /** The system's name for a failure, such as `ENOENT`; empty text when it has none. */
 export const codeOf = (error: unknown): string => textOf(recordOf(error).code)
 
-/** Of a message: the program that was to be started isn't there. */
+/** True when `message` says that the program to start isn't there. */
 export const tellsOfMissingProgram = (message: string): boolean => /\bspawn \S+ ENOENT\b/.test(message)
 
 /** For `.catch`: a missing file gives undefined, and every other failure stays one. */

@@ -6,7 +6,7 @@ export const HIDE_KEY = 'H'
 
 /** There the key is a letter, or chooses an entry. */
 const HAS_OWN_KEYS = 'input, textarea, select, [contenteditable], [role$="dialog"], [role="menu"]'
-/** It stays in sight, and so keeps the focus. */
+/** Elements that stay in sight keep the focus. */
 const STAYS = 'body, [data-stays-in-sight]'
 
 /** `activity` names what goes on now. `signal` is whatever of it has begun since the surface was hidden. */

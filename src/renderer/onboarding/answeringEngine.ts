@@ -26,7 +26,7 @@ export function answeringEngine(workbench: Workbench, message: OutgoingMessage):
   return (offered.find(canStepIn) ?? tiers[0])?.id ?? wanted
 }
 
-/** The chat goes on with it, and the next ones begin with it. */
+/** Uses the engine from now on, in this chat and in new ones. */
 export async function settleOnEngine(
   { chats, engines }: Workbench,
   { projectId, threadId }: OutgoingMessage,
@@ -37,7 +37,7 @@ export async function settleOnEngine(
   if (threadId) await chats.saveEngineChoice(projectId, threadId, { backend })
 }
 
-/** Whoever installs an engine instead of signing in gets their answers from it. */
+/** Switches to an engine that the person installs instead of signing in. */
 export function followNewEngine(workbench: Workbench): void {
   const { engines } = workbench
   const account = accountOf(workbench)

@@ -66,7 +66,7 @@ const SIGN_IN_TEXT = [
   'A quick sign in lets me think in the cloud. Stay here and I send your message right after.',
 ].join('\n\n')
 
-/** With words of the caller's own it also offers to look around first. */
+/** With `text`, it also offers to look around first. */
 export const talkFirstSignInMessage = (backend: Backend, text?: string): Message =>
   nuvroSays(text || SIGN_IN_TEXT, {
     id: `${SIGN_IN}${Date.now()}`,

@@ -69,7 +69,7 @@ export function talkFirstHooks(workbench: Workbench): ChatHooks {
       if (!config || isSignedIn(config)) return undefined
       const wanted = wantedEngine(workbench, message)
       if (isCloudEngine({ id: wanted })) return queueUntilSignIn(workbench, wanted, message)
-      // Others are told that their engine is missing.
+      // Other senders hear that their engine is missing.
       const isPersons = options.isFromComposer || isProjectWelcome(messagesOf(threadId)?.at(-1))
       const backend = isPersons ? answeringEngine(workbench, message) : wanted
       return isCloudEngine({ id: backend })

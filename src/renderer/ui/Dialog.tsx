@@ -21,8 +21,8 @@ export interface DialogProps {
   /** It waits for an answer: a press beside it doesn't close it, and it has no close button. Escape still works. */
   isQuestion?: boolean
   /**
-   * Not the person has opened it, and they may be typing or clicking: it takes neither a press nor a key until they
-   * pause, and never a letter.
+   * It opens by itself while the person may be typing or clicking: it takes neither a press nor a key until they pause,
+   * and never a letter.
    */
   isUnasked?: boolean
   size?: 'small' | 'medium' | 'large'

@@ -29,7 +29,7 @@ export function NameField({ label, name, onRename, onEnd }: NameFieldProps) {
     hasEnded.current = true
     const holder = input.parentElement
     onEnd()
-    // The keyboard goes on from what has the name.
+    // Focus goes back to the named element.
     if (isByKey) requestAnimationFrame(() => holder?.querySelector('button')?.focus())
   }
 

@@ -48,7 +48,7 @@ export async function fetchViewsAhead({ except }: { except: readonly ComponentTy
   // Also reaches the views that fetched code declares.
   for (const fetchCode of notFetched.values()) {
     await new Promise(resolve => requestIdleCallback(resolve))
-    // It is told when the view is shown.
+    // Told when the view is shown.
     await fetchCode().catch(() => {})
   }
 }

@@ -23,13 +23,13 @@ export function plainErrorText(failure: unknown, fallback: string): string {
   return TECHNICAL.test(text) || text.length > LONGEST || !/^[A-Z]/.test(text) ? fallback : text
 }
 
-/** The same for a file or folder that is to be shown. */
+/** For a file or folder that is to be shown. */
 export const openErrorText = (failure: unknown, fallback: string): string =>
   READ_REFUSED.test(failureText(failure))
     ? 'Nuvro may not read this. Change its permissions and try again.'
     : plainErrorText(failure, fallback)
 
-/** The same for work that writes: a full disk or a closed folder is something that the person can mend. */
+/** For work that writes: a full disk or a closed folder is something that the person can mend. */
 export function saveErrorText(failure: unknown, fallback: string): string {
   if (isDiskFull(failure)) return 'The disk is full. Free some space and try again.'
   if (WRITE_REFUSED.test(failureText(failure)))

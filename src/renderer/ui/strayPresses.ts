@@ -10,7 +10,7 @@ const SECOND_PRESS_PX = 4
 
 const CONTROLS =
   'button, a, input, select, textarea, summary, label, [role=button], [role=option], [role^=menuitem]'
-/** Whoever works with the keyboard opens a menu and takes its first entry with two quick strokes. */
+/** Keyboard users open a menu and take its first entry with two quick strokes. */
 const ENTRIES = '[role=option], [role^=menuitem]'
 
 interface Pressed {
@@ -53,7 +53,7 @@ function followMouse(): void {
     isOtherAct = isElsewhere || now.act !== first.act
     if (isElsewhere) drop(event)
   })
-  // Those that a script sends have no number.
+  // Clicks that a script sends aren't counted.
   const isSecond = ({ detail }: MouseEvent) => detail > 1
   for (const type of ['click', 'auxclick'] as const)
     on(type, event => isSecond(event) && isOtherAct && drop(event))

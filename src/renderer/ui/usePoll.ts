@@ -12,7 +12,7 @@ export function usePoll(operation: () => unknown, visibleMs: number, hiddenMs = 
 
 type VisiblePage = Pick<Document, 'visibilityState' | 'addEventListener' | 'removeEventListener'>
 
-/** The same outside a component. A period of 0 means no calls. Returns what ends it. */
+/** `usePoll` outside a component. A period of 0 means no calls. Returns what ends it. */
 export function startPolling(
   operation: () => unknown,
   visibleMs: number,

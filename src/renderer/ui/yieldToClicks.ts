@@ -1,7 +1,7 @@
 /** Nobody has read what has been there for less. Browsers give their own questions about as long. */
 export const UNREAD_MS = 700
 
-/** What lies in it takes no press yet. */
+/** Its content takes no press yet. */
 export const isUnread = (element: Element): boolean =>
   element.firstElementChild instanceof HTMLElement && element.firstElementChild.inert
 

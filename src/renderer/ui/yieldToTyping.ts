@@ -49,7 +49,7 @@ export function yieldToTyping({ dialog, opener, takeFocus }: YieldToTypingNeeds)
   }
 
   function onPointerDown({ target }: PointerEvent): void {
-    // It was meant for what lay there before.
+    // Meant for what lay there before.
     if (isUnread(dialog)) awaitPause()
     else if (dialog.contains(target as Node)) takeFocusNow()
   }

@@ -60,7 +60,7 @@ export interface RunningThing {
   end?(): unknown
 }
 
-/** Of one project, it also tells what would begin there by itself. */
+/** With `project`, it also tells what would begin there by itself. */
 export type ReadRunning = (project?: Project) => RunningThing[] | Promise<RunningThing[]>
 
 export type RunningWork = ReturnType<typeof createRunningWork>
@@ -82,7 +82,7 @@ export function createRunningWork() {
       readers.push(read)
     },
 
-    /** For whoever is about to end it, and asks the person first. What can't be read in time is left out. */
+    /** For the question before an end. What can't be read in time is left out. */
     async list(project?: Project): Promise<RunningThing[]> {
       const lists = readers.map(async read => read(project))
       const read = await Promise.allSettled(lists.map(list => within(LISTING_MS, list)))

@@ -48,7 +48,7 @@ export function createBootTiming({
       try {
         await work()
       } catch {
-        // Whoever wants to know of a failed background job logs it itself.
+        // Background jobs log their own failures.
       }
     },
     markSince(name) {

@@ -5,7 +5,7 @@ import { asksForOwnUserData, ownUserDataDir } from './explicitUserData'
 const folderOf = (argv: string[], env = {}, smokeDir = '') => {
   const launch = { argv: ['nuvro', ...argv], env, smokeDir, makeFolder: () => 'a new one' }
   const folder = ownUserDataDir(launch)
-  // Whoever takes no lock must not end up in the person's folder.
+  // A copy that takes no lock must not use the person's folder.
   expect(asksForOwnUserData(launch.argv, env)).toBe(folder !== '')
   return folder
 }

@@ -21,7 +21,7 @@ export function installProcessGuards({ writeLaunchTrace, rawEmitBootTelemetry }:
   process.on('unhandledRejection', reason => writeLaunchTrace('unhandled-rejection', describeError(reason)))
 }
 
-/** Whoever read our output may have gone. Any other failure of the stream is raised. */
+/** The reader of our output may have gone. Any other failure of the stream is raised. */
 export function ignoreBrokenPipe(stream: NodeJS.WritableStream) {
   stream.on('error', (error: NodeJS.ErrnoException) => {
     if (error.code !== 'EPIPE') throw error

@@ -60,7 +60,7 @@ export async function tellStartFailure(error: unknown, needs: StartFailureNeeds)
 function knownReason(error: unknown): string | undefined {
   const { code = '', syscall, path } = (error ?? {}) as NodeJS.ErrnoException
   if (code === 'ENOSPC') return FULL_DISK
-  // Of a folder that can't be made, Node.js may say that it isn't there.
+  // Node.js may say ENOENT of a folder that can't be made.
   if (path && (syscall === 'mkdir' || ['EACCES', 'EPERM', 'EROFS'].includes(code)))
     return `It may not write in ${folderAbove(path)}. Change that folder's permissions and start it again.`
 }

@@ -24,7 +24,7 @@ export function createFreshFlights<Value, Key = string>() {
   const share = createSingleFlights<Value, Key>(underWay)
 
   return async (key: Key, work: () => Promise<Value>): Promise<Value> => {
-    // Its failure is for those who asked before.
+    // Earlier callers get its failure.
     await underWay.get(key)?.catch(() => {})
     return share(key, work)
   }

@@ -31,7 +31,7 @@ export async function changeText(file: string, change: TextChange, options?: Wri
   if (!turn.acquired) throw new Error(`${file} is being changed by another process.`)
 }
 
-/** The same without the lock, and for text in any encoding. */
+/** `changeText` without the lock, and for any encoding. */
 export async function replaceBytes(file: string, change: BytesChange, options?: WriteOptions): Promise<void> {
   for (let tries = 0; tries < MOST_TRIES; tries++) {
     const before = await readFile(file).catch(ifMissing)

@@ -23,7 +23,7 @@ export function createKeptReads<Made>(read: (file: string) => Promise<Made | nul
       return made
     },
 
-    /** Right after the file was replaced by it. */
+    /** Call it right after the file was written. */
     noteWritten: (file: string, made: Made): void => keep(file, fileVersion(file), made),
   }
 }

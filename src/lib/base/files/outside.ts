@@ -25,7 +25,7 @@ export async function placeToRead(path: string, folder: string): Promise<string 
   return place && home ? placeIn(home, place) : ''
 }
 
-/** The same for a writer: also for what is still to be made, and for a link to nothing. */
+/** Where a writer ends up: also for what is still to be made, and for a link to nothing. */
 export async function placeToWrite(path: string, folder: string): Promise<string | null> {
   const [place, home] = await Promise.all([canonicalPath(path), canonicalPath(folder)])
   return placeIn(home, place)

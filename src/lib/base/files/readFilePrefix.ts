@@ -5,6 +5,5 @@ import { buffer } from 'node:stream/consumers'
 export const readFileStart = (path: string, bytes: number): Promise<Buffer> =>
   buffer(createReadStream(path, { end: bytes - 1 }))
 
-/** The same as text. */
 export const readFilePrefix = async (path: string, bytes: number): Promise<string> =>
   String(await readFileStart(path, bytes))

@@ -10,7 +10,7 @@ const LONG = 2 ** 20
 export async function readText(path: string): Promise<string> {
   const bytes = await read(path)
   const text = bytes.toString()
-  // Whoever parses it holds up everything else for as long again.
+  // Parsing it will hold up everything else for as long again.
   if (bytes.length > LONG) await new Promise(setImmediate)
   return text
 }

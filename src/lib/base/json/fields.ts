@@ -42,6 +42,5 @@ export const timestampOf = (value: unknown): number => finiteNumber(value) ?? (D
 /** Null when it is neither true nor false. */
 export const booleanOf = (value: unknown): boolean | null => (typeof value === 'boolean' ? value : null)
 
-/** The known word that it is. */
 export const oneOf = <const Word>(words: readonly Word[], value: unknown): Word | undefined =>
   words.find(word => word === value)

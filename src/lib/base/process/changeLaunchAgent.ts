@@ -38,7 +38,7 @@ export interface ChangedAgent {
 const UNDER_WAY = 'A run is under way, which a change would end. Try again when it is over.'
 const REFUSED = 'macOS refused to change the timer for work while Nuvro is closed'
 const LET_GO_MS = 2000
-/** Also what it says when the person has switched the program off there. */
+/** launchd's answer also for a program that the person has switched off. */
 const INPUT_OUTPUT_ERROR = 5
 
 /** An installation wins over a removal, and loading over unloading. Without a step it only looks. */
@@ -112,7 +112,7 @@ export async function replaceAgent(
   }
   // launchd makes no folder for the logs.
   for (const file of [path, launchAgentLogs(home, label).out]) await mkdir(dirname(file), { recursive: true })
-  // It takes no file that others could change.
+  // launchd refuses files writable by others.
   await writeFileAtomic(path, plist, { mode: 0o644 })
   return held.ok ? loadAgain(path, launchctl) : null
 }

@@ -43,7 +43,7 @@ export interface JsonRpc {
   noteActivity(): void
   /** Somebody waits for an answer. */
   isWaiting(): boolean
-  /** No answer will come any more. */
+  /** Fails all open requests. */
   fail(error: Error): void
 }
 

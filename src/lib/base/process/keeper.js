@@ -20,7 +20,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 
 const LOOK_EVERY_MS = 2000
 const LOOK_AGAIN_MS = 50
-/** Nobody watches any more what they do in this time. */
+/** The grace once the main process has gone. */
 const GRACE_WITHOUT_US_MS = 500
 /** What was started just before its parent was killed needs another round. */
 const KILL_ROUNDS = 5
@@ -34,7 +34,7 @@ const WITH_ENVIRONMENT = process.platform === 'darwin' ? '-axEww' : 'axeww'
 const families = new Map()
 let giveUpAt = Number.POSITIVE_INFINITY
 
-// A signal for everybody must leave it the time for its work. Its input tells it when to go.
+// The keeper must survive a signal to all. The end of its input tells it when to go.
 for (const name of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(name, () => {})
 process.stdout.on('error', () => {})
 void keepLooking()
@@ -88,7 +88,7 @@ async function end(family, graceMs) {
 }
 
 /**
- * Who of the family runs now. It remembers just these: the number of a process that has gone is given to another.
+ * The family's running processes. Only these stay known: the id of a dead process is given to another.
  * @param {Family} family
  * @param {Running[]} all
  */

@@ -123,7 +123,7 @@ export interface AgentRuntime {
   environment: Record<string, string>
 }
 
-/** The same agent as it would be installed today. */
+/** The plist as it would be installed today. */
 export function renewedPlist(plist: string, { nodeBin, script, environment }: AgentRuntime): string {
   return plist
     .replace(

@@ -32,7 +32,7 @@ function isUncollected(pid: number): boolean {
 export const processIdentity = (pid: unknown): Promise<string | null> =>
   askProcessList(pid, 'lstart', { TZ: 'UTC', LC_ALL: 'C' })
 
-/** The same as `ps` puts it here and now, for programs outside that compare it with their own reading. */
+/** The start time as `ps` prints it here, for programs outside that compare it with their own reading. */
 export const localProcessIdentity = (pid: unknown): Promise<string | null> => askProcessList(pid, 'lstart')
 
 /**

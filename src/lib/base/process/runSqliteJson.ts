@@ -24,7 +24,7 @@ export async function runSqliteJson(
   return status === 0 ? listOf(jsonOf(stdout)).map(recordOf) : null
 }
 
-/** For whoever has to tell why it failed. Never rejects. */
+/** Tells why a query failed. Never rejects. */
 export const runSqlite = (database: string, query: string, timeoutMs = 5000): Promise<SqliteRun> =>
   new Promise<SqliteRun>((resolve, reject) => {
     const limits = { timeout: timeoutMs, maxBuffer: 8 * 2 ** 20, killSignal: 'SIGKILL' } as const

@@ -28,7 +28,7 @@ export function createScriptLauncher({ appPath, agentPathEnv, runProcessCapture 
 export function createScriptCommand(appPath: string, agentPathEnv: AgentPathEnv) {
   const scriptPath = (name: string) => scriptPathIn(appPath, name)
 
-  /** For whoever starts it another way: to follow its output, or from a launch agent. */
+  /** To start the script in another way: to follow its output, or from a launch agent. */
   function scriptCommand(name: string, args: string[], env = agentPathEnv()) {
     const path = scriptPath(name)
     // Compiled packages fit the runtime that the application itself runs on.

@@ -46,7 +46,7 @@ export function tie<Child extends { readonly pid?: number }>(
   { graceMs = 3000 }: TieOptions = {},
 ): Tied<Child> {
   const mark = newMark()
-  // Before the child, which must not be there for a moment without it.
+  // Keeper first: the child must not be without it for a moment.
   ensureKeeper()
   // A kill may come before we have learnt the child's id. The keeper then finds it by its mark.
   send({ order: 'keep', mark, graceMs })
@@ -128,7 +128,7 @@ function startKeeper(): ChildProcess {
     stdio: ['pipe', 'pipe', 'ignore'],
   })
   started.unref()
-  // Its end tells of it.
+  // `exit` reports it.
   started.stdin?.on('error', () => {})
   if (started.stdout) readLines(started.stdout, forget)
   started.on('error', () => loseKeeper({ wasKilled: false }))
@@ -148,7 +148,7 @@ function tellKeeper({ leader, mark, graceMs, ended }: Family): void {
 
 const send = (order: KeeperOrder) => keeper?.stdin?.write(`${JSON.stringify(order)}\n`)
 
-/** One that was killed is replaced at once. One that can't run is tried again with the next order. */
+/** A killed keeper is replaced at once; one that can't run, with the next order. */
 function loseKeeper({ wasKilled }: { wasKilled: boolean }): void {
   keeper = undefined
   for (const family of families.values()) {

@@ -15,7 +15,7 @@ export function localFormat(options: Intl.DateTimeFormatOptions): (time: Date | 
   }
 }
 
-/** The same for a date, with the year where it isn't this one: an old time must not read like one of this week. */
+/** `localFormat` for dates, with the year unless it is this one: an old time must not read like one of this week. */
 export function localDateFormat(
   options: Intl.DateTimeFormatOptions,
 ): (time: Date | number, now?: Date | number) => string {

@@ -20,7 +20,7 @@ const TABLE_ROW = /^ *\|.*\| *$/gm
 /** "5 * 3" and "snake_case" have none. */
 const EMPHASIS = /(?<![\w*])([*_])(?=\S)((?:(?!\1)[^\n])+)(?<=\S)\1(?![\w*])/g
 
-/** The same lines without their marks of markdown, of a link only its words, and of a table's row its cells. */
+/** The lines without marks of markdown: of a link its words, of a table's row its cells. */
 export const withoutMarkdown = (text: string): string =>
   text
     .replace(LINK, '$1')
@@ -57,7 +57,7 @@ export const oneLine = (text: string, limit: number): string => ellipsize(collap
 /** As `oneLine`, but nothing marks the cut. */
 export const lineStart = (text: unknown, limit?: number): string => cutText(collapseSpaces(text), limit)
 
-/** As it stands, with a last line that tells of the cut. */
+/** Keeps line breaks, and tells of the cut in a last line. */
 export const truncate = (text: string, limit: number): string =>
   text.length > limit ? `${text.slice(0, limit)}\n...[truncated]` : text
 

@@ -54,7 +54,7 @@ export function chromeShortcut<Tab>(press: KeyPress, can: ChromeShortcuts<Tab>):
   }
 }
 
-/** Round and round. Without an active tab the first one counts as active. */
+/** Wraps around. Without an active tab the first one counts as active. */
 function neighbourTab<Tab>({ tabs, activeTab }: ChromeShortcuts<Tab>, step: number): Tab | undefined {
   const at = Math.max(0, activeTab === undefined ? 0 : tabs.indexOf(activeTab))
   return tabs.at((at + step) % tabs.length)

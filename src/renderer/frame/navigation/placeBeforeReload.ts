@@ -29,6 +29,6 @@ export function keepPlace(place: Place): void {
   try {
     sessionStorage.setItem(KEY, JSON.stringify(place))
   } catch {
-    // The window begins anew after a reload then.
+    // If this fails, a reload loses the place.
   }
 }

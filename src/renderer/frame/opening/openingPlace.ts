@@ -19,7 +19,7 @@ export function openingPlace({ projects, before, target, lastProjectId, startVie
   const isThere = (projectId?: string | null) => projects.some(({ id }) => id === projectId)
   if (before && isThere(before.projectId)) return before
   const projectId = [target?.projectId, lastProjectId, projects[0]?.id].find(isThere) ?? ''
-  // A chat of a project that is gone is gone with it.
+  // A removed project's chats are gone, too.
   const threadId = (isThere(target?.projectId ?? projectId) && target?.threadId) || ''
   return { ...nowhere, mainView: threadId ? 'chat' : startView, projectId, threadId }
 }

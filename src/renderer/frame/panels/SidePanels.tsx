@@ -53,7 +53,7 @@ function Panel({ isOpen, ...panel }: SidePanel & { isOpen: boolean }) {
 /** The focus of a panel that closes goes back to what had it before. */
 function goOnWritingElsewhere(): void {
   const focused = document.activeElement
-  // One that stays mounted still holds it for a moment.
+  // A mounted panel still has the focus for a moment.
   if (focused instanceof HTMLElement && focused.closest('.frame-panel[hidden]')) focused.blur()
   returnFocus()
 }

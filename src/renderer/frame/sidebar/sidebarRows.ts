@@ -87,7 +87,7 @@ export function sidebarRows({
       ...(features.length > 0 ? section('Features', features.length, featureRows) : []),
     ]
 
-    // The open chat is there wherever it would stand.
+    // The open chat is always listed.
     const isOpen = ({ id }: ThreadSummary) => id === activeThreadId
     const offered = threadsByProject[projectId]?.filter(
       chat => branch.showsArchived || !chat.archivedAt || isOpen(chat),

@@ -30,7 +30,7 @@ export function useSidebar(): SidebarState {
     clampSideWidth(Number(windowStorage.read(WIDTH_KEY)) || FIRST_WIDTH),
   )
   useFitRail('sidebar', !isNarrow && !isClosed, width)
-  // It was called to lead somewhere. A view that settles by itself leaves no trace, and leaves it open.
+  // Going somewhere closes the called list. A view that settles by itself leaves no trace: it stays open.
   useEffect(
     () =>
       navigation.state.subscribe(({ back, forward }, { place }) => {

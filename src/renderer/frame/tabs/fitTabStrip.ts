@@ -5,7 +5,7 @@ export interface TabFit<Tab> {
   startIndex: number
 }
 
-/** With a start, the strip moves from there just far enough to show the active tab; without one it has it in its middle. */
+/** Scrolls from `start` just far enough to show the active tab; without `start`, that is in the middle. */
 export function fitTabStrip<Tab extends { active: boolean }>(
   tabs: readonly Tab[],
   slots: number,

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { SettingsSection } from '../slots/contribution'
 
-/** Those that one area opens and another draws, as an overlay made with `whileOpen`. */
+/** Dialogs that one area opens and another draws, as an overlay made with `whileOpen`. */
 export type DialogName =
   | 'palette'
   | 'cliSessions'
@@ -14,7 +14,7 @@ export type DialogName =
 
 export type Dialogs = ReturnType<typeof createDialogs>
 
-/** One of them is open at a time. */
+/** One dialog is open at a time. */
 export function createDialogs() {
   const state = createStore<{ open?: DialogName; settingsSection?: SettingsSection }>(() => ({}))
   return {

@@ -57,7 +57,7 @@ export function readFirstMeeting(storage?: PageStorage): FirstMeeting | undefine
 export const writeFirstMeeting = (storage: PageStorage, state: FirstMeeting): void =>
   storage.write(KEY, JSON.stringify(state))
 
-/** With a readiness, the engines of this computer are offered before the first turn. */
+/** With `readiness`, the engines of this computer are offered before the first turn. */
 export async function firstMeetingStep(
   before: FirstMeeting,
   typed: string,

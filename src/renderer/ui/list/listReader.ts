@@ -66,7 +66,7 @@ export function createListReader<Item>(
     look()
   }
 
-  /** The person has, since the last look. In a list of another size the same place has another number. */
+  /** The person has scrolled up since the last look. After a change of size, `top` says nothing. */
   function hasGoneUp(): boolean {
     const { scrollTop, clientHeight, scrollHeight } = scroller
     return scrollTop < place.top && clientHeight === place.height && scrollHeight >= place.fullHeight
@@ -97,7 +97,7 @@ export function createListReader<Item>(
     settle()
   }
 
-  /** Who unfolds something wants to read it: what was pressed stays under the pointer. */
+  /** A person who unfolds something wants to read it: it stays under the pointer. */
   function stayWhereUnfolded({ target }: MouseEvent): void {
     if (target instanceof Element && target.closest('[aria-expanded]')) place.follows = false
   }

@@ -7,7 +7,7 @@ export interface Scrolled {
   fullHeight: number
 }
 
-/** Who scrolls down until here wants to be at the end. */
+/** This close, the person wants to be at the end. */
 const NEAR_END = 32
 
 export function followsEnd(before: Scrolled & { follows: boolean }, now: Scrolled): boolean {
