@@ -140,7 +140,7 @@ test('signing out ends the sign-in on this computer, after everything that still
   ])
   expect(work.backend.requests).toEqual([])
 
-  // Whoever listened without an account goes on when they sign in.
+  // Listening that began without an account goes on after the sign-in.
   await work.account.saveNuvroCreds(signInOf('ann'))
   await work.tarquen.getConfig()
   expect(steps).toContain('tabs closed')

@@ -60,7 +60,7 @@ export function signInFeature(needs: SignInNeeds): { handleNuvroAuthUrl: (link: 
       const answer = signIn.acceptLink(link)
       if (answer === 'ignored') return
       if (answer === 'rejected') {
-        // Whichever shows the sign-in says so.
+        // The window with the sign-in says so.
         for (const { webContents } of mainAppWindows()) bridge.push(webContents, 'onNuvroAuthRejected')
         return
       }

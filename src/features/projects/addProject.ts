@@ -32,7 +32,7 @@ export function addProjectFeature<Window extends PageWindow>(needs: AddProjectNe
 
   bridge.handle('addProject', async (_, message) => {
     const folder = await pickFolder(message)
-    // Whoever adds a folder once more has changed their mind about it.
+    // Adding a folder again takes back a refusal to trust it.
     if (folder) await ignoreFailure(() => needs.forgetRefusal(folder))
     const project = folder ? await projects.upsertLocalProjectPathAsync(folder) : null
     const path = project?.path

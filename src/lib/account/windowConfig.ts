@@ -4,7 +4,7 @@ import { accountOwner } from '../backend/accountOwner'
 import type { MainConfig } from './configuration'
 
 export interface WindowConfigNeeds {
-  /** What is open on behalf of one person must not be there for the next one. `hasLeft` when there was one. */
+  /** What is open for one person must be closed for the next. `hasLeft`: somebody was signed in before. */
   onAccountChange: (change: { hasLeft: boolean }) => void
 }
 
@@ -42,6 +42,6 @@ function accountKey(authToken: string, userId: string): string {
   return userId ? `user:${userId}` : `token:${authToken}`
 }
 
-/** Of somebody without an id, a renewed token looks like another account. */
+/** Without a user id, a renewed token looks like another account. */
 const hasLeft = (before: string, now: string): boolean =>
   before !== '' && ![before, now].every(key => key.startsWith('token:'))

@@ -18,7 +18,7 @@ export interface ApiJsonOptions {
   maxBytes?: number
 }
 
-/** One JSON call to the backend. The answer comes as it is: whoever asked knows what it should hold. */
+/** One JSON call to the backend. The answer is unchecked. */
 export type ApiJson = (baseUrl: string, pathname: string, options?: ApiJsonOptions) => Promise<unknown>
 
 export type GoogleApiJson = (

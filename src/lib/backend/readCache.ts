@@ -89,7 +89,7 @@ export function createReadCache({ apiJson, googleApiJson, telemetry, now = Date.
     }
   }
 
-  /** Drops the remembered answers of the routes that begin so, or all of them. */
+  /** Drops the remembered answers of routes with these `prefixes`, or all. */
   function forgetApiJsonCache(prefixes?: string[]) {
     generation += 1
     for (const [key, { path }] of entries) {

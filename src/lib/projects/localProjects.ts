@@ -33,7 +33,7 @@ export function createLocalProjects(needs: LocalProjectsNeeds) {
     return projects[matches.indexOf(true)]
   }
 
-  /** What only these projects kept open is closed again. */
+  /** Closes what only the removed projects kept open. */
   async function withdrawApprovals(removed: Project[], kept: Project[]): Promise<void> {
     const { grants } = await needs.readFolderAccessStore()
     const pathsOf = (rows: { path?: string }[]) =>
@@ -47,8 +47,8 @@ export function createLocalProjects(needs: LocalProjectsNeeds) {
     findLocalProject,
 
     /**
-     * Makes the folder a project and the first in the list; one that is known already stays the same project, and one
-     * that was removed is it again. Null when there is no such folder.
+     * Makes the folder a project and the first in the list. A known folder stays the same project, also after a
+     * removal. Null when there is no such folder.
      */
     async upsertLocalProjectPathAsync(path: unknown): Promise<Project | null> {
       const folder = await resolveProjectDirectoryAsync(path)

@@ -20,7 +20,7 @@ const NAMED_BY_PEOPLE = ['team', 'features', 'skills']
 /** Whether a reader has to take the file for missing. */
 export const isForeign = (path: string): Promise<boolean> => isOffLimits(path, placeToRead)
 
-/** The same for a writer, and for what is still to be made. */
+/** For a writer, and for what is still to be made. */
 export const leadsOutside = (path: string): Promise<boolean> => isOffLimits(path, placeToWrite)
 
 async function isOffLimits(path: string, placeIn: typeof placeToRead): Promise<boolean> {
@@ -91,10 +91,10 @@ const movedFolder = (path: string, project: string): string =>
 const isStray = (path: string, project: string, place: string | null): boolean =>
   place === null || (place !== relative(project, resolve(path)) && isSecretPath(place))
 
-/** Of two, the inner one may be a member's folder that is still to be made. */
+/** The innermost of two may be a member's folder that is still to be made. */
 const outermostHolding = (path: string) => projectsHolding(path).at(-1)
 
-/** An archive can hold one too, and a read or a write would wait in it for ever. */
+/** An archive can hold a pipe, and a read or a write would wait in it for ever. */
 const isPipe = (found: Stats | undefined): boolean =>
   found !== undefined && !found.isFile() && !found.isDirectory()
 

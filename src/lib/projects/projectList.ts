@@ -38,7 +38,7 @@ export function createProjectList(needs: ProjectListNeeds) {
   let projectsFileCache: { list: Promise<Project[]>; loadedAt: number } | undefined
 
   function remember(list: Promise<Project[]>): Promise<Project[]> {
-    // Whoever waits for the list hears why it can't be had; perhaps nobody does.
+    // Callers get the failure themselves; perhaps there are none.
     list.catch(ignored)
     projectsFileCache = { list, loadedAt: now() }
     return list
@@ -56,15 +56,15 @@ export function createProjectList(needs: ProjectListNeeds) {
    */
   async function listProjects(): Promise<Project[]> {
     const [all, owner] = await Promise.all([readAll(), whoIsIn()])
-    // So that the next person finds out who it was.
+    // Unowned projects become this person's.
     if (owner && all.some(isUnclaimed)) writeProjects(list => claimed(list, owner)).catch(ignored)
     return cloneProjectList(all.filter(project => !isOfAnother(project, owner)))
   }
 
   /**
-   * Changes the list as it is when the changes before this one are done, and answers the new one. Whoever reads
-   * meanwhile waits for it, so `change` itself must not read. A list that can't be read is set aside and begun anew:
-   * who doesn't add a project looks first whether there is one to change. Another person's cloud projects stay out of it.
+   * Changes the list after all earlier changes, and answers the new one. Readers wait for it, so `change` itself must
+   * not read. An unreadable list is set aside and begun anew, so look first whether the project exists unless you add
+   * one. Another person's cloud projects stay out of it.
    */
   async function writeProjects(
     change: (projects: Project[]) => Project[] | Promise<Project[]>,

@@ -34,7 +34,7 @@ export function createApprovedPaths({ userDataFolder, now = Date.now }: Approved
     return realpath(absolute).catch(() => absolute)
   }
 
-  /** The same for an approved folder that many checks in a row compare with: it may be five seconds old. */
+  /** For an approved folder that many checks in a row compare with: the answer may be five seconds old. */
   function canonicalRootPath(root: string): Promise<string> {
     const absolute = resolve(root)
     const known = canonicalRoots.get(absolute)

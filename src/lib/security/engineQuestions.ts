@@ -10,7 +10,7 @@ import type { PageWindow } from './pages'
 
 const PERSON_ANSWERS_WITHIN_MS = 5 * MINUTE_MS
 
-/** How long whoever forwards a call has to wait, since the answer needs a moment to come back. */
+/** How long a forwarded call has to wait: the answer needs a moment to come back. */
 export const PATIENT_TIMEOUT_MS = PERSON_ANSWERS_WITHIN_MS + 10_000
 
 const REFUSED =

@@ -61,7 +61,7 @@ export function createAccount(bridge: Pick<Bridge, Needed>) {
     state.setState({ config, ...(isSignedIn(config) && { signIn: undefined, gate: freshGate }) })
   }
 
-  /** Each failure is told in the sign-in, whether the person has it before them or not. */
+  /** Opens the sign-in if need be, to show the failure there. */
   function fail(error: string, id?: number): void {
     dispatch({ type: 'error', error, id })
     state.setState(({ signIn, gate }) => ({ signIn: signIn ?? (gate.error ? 'unasked' : undefined) }))

@@ -8,7 +8,7 @@ export interface LocalTool {
   command: string
 }
 
-/** Those that a chat can run on. */
+/** Tools that a chat can run on. */
 export const ENGINE_TOOLS = ['claude', 'codex'] as const
 export type LocalToolId = (typeof ENGINE_TOOLS)[number]
 

@@ -19,7 +19,7 @@ export interface Projects {
   find(projectId: string): Project | undefined
   /** Asks the person for a folder. Answers nothing when they think better of it. */
   add(): Promise<Project | undefined>
-  /** Whoever greets the person in a project that this window has just made asks once, and has words of its own for it. */
+  /** A project that this window has just made gets a greeting of its own, once: `takeCreated` asks for it. */
   noteCreated(projectId: string): void
   takeCreated(projectId: string): boolean
   /** Takes the project off the list. Its folder and its chats stay on the disk. */

@@ -84,7 +84,7 @@ export function createBootstrapInstall(needs: InstallNeeds): InstallBootstrapToo
     }
   }
 
-  /** Whoever asks while the tool is being installed gets the answer of that run. */
+  /** Calls during an installation share its answer. */
   return async tool => {
     const installer = Object.hasOwn(installers, tool) ? installers[tool] : undefined
     if (!installer) return { ok: false, error: 'Unknown setup tool.' }

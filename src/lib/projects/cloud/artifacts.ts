@@ -45,7 +45,7 @@ export function validateArtifact(
   return { ok: true, path, content }
 }
 
-/** The text that is at its place already. */
+/** The workspace's text at `path`, if any. */
 export async function readCopy(transport: ArtifactTransport, path: string): Promise<string | undefined> {
   const found = await transport.readArtifact(path).catch(error => {
     if (statusOfError(error) !== 404) throw error

@@ -33,7 +33,7 @@ export function createCloudWorkspaces(needs: CloudWorkspacesNeeds) {
   const { queueFileWrite, logTelemetry, getConfigPayloadAsync, fetchCloudWorkspaces, writeProjects } = needs
   const file = join(needs.dataFolder, CLOUD_WORKSPACES_FILE)
 
-  /** It is only a cache: one that can't be read is empty, and so is somebody else's, or one that names nobody. */
+  /** An unreadable cache counts as empty, and so does one that is somebody else's or names nobody. */
   async function readCloudWorkspacesCacheAsync(account: SignedInAccount) {
     const { workspaces, updatedAt, owner } = await readJsonFields(file)
     if (!hasText(owner) || owner !== accountOwner(account)) return { workspaces: [], updatedAt: 0 }

@@ -32,7 +32,7 @@ export interface LocalBusinessesNeeds {
 
 export type LocalBusinesses = ReturnType<typeof createCloudLocalBusinessService>
 
-/** There is one of it: its queue is what keeps the limit. */
+/** Make only one: its queue keeps the limit of bindings. */
 export function createCloudLocalBusinessService(needs: LocalBusinessesNeeds) {
   const { apiJson, projects, loadAccount, sharedCopies, now = () => new Date().toISOString() } = needs
   const inTurn = createKeyedQueue()

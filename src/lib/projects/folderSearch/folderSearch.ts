@@ -43,7 +43,7 @@ export function createFolderSearchService({
   const spotlightCache = new Map<string, string[]>()
   const suggestions = new Set<string>()
 
-  /** Nothing when it takes too long. The lookup goes on then, and the next ask has its answer. */
+  /** Undefined when it takes too long. The lookup goes on, for the next call. */
   async function spotlightWithin(query: string): Promise<string[] | undefined> {
     const key = query.trim().toLowerCase()
     if (key.length < 2) return []
@@ -62,7 +62,7 @@ export function createFolderSearchService({
     /** While it is `pending`, asking again gives a fuller answer. */
     async search(typed: string): Promise<{ folders: FolderSuggestion[]; pending: boolean }> {
       const query = typed.slice(0, LONGEST_QUERY)
-      // With a damaged list the search is the way to a new one.
+      // With a damaged project list, the search leads to a new one.
       const projects = (await readProjects().catch(() => [])).flatMap(project => folderOf(project) ?? [])
       const run = scan()
       const [indexed] = await Promise.all([spotlightWithin(query), within(SCAN_WAIT_MS, run.done)])

@@ -33,7 +33,7 @@ export function createProjectFolders(install: (path: string) => Promise<ProjectN
   return {
     createNuvroProjectAtPath,
 
-    /** Takes the folder as it is when it exists. */
+    /** An existing folder is taken as it is. */
     async ensureNuvroProjectAtPath(path: string): Promise<ProjectFolderResult> {
       if (!isPath(path)) return NO_PATH
       const projectPath = resolve(path)

@@ -89,7 +89,7 @@ export function createSensitivePathTest(needs: SensitivePathNeeds): IsSensitiveG
   const dataFolder = resolve(tarquenDir(home))
   const ignoresCase = platform === 'darwin' || platform === 'win32'
   const spelled = (path: string) => (ignoresCase ? path.toLowerCase() : path)
-  /** Where a link leads that stands for it. The disk is asked once: a search tests thousands of folders. */
+  /** Where the data folder really lies. The disk is asked once: a search tests thousands of folders. */
   let realDataFolder: string | undefined
 
   /** The path within the data folder; null when it lies elsewhere. */

@@ -97,7 +97,7 @@ test('teammates whom the application hired work on; those who come with a later 
   // Whom the person starts themselves is no question.
   expect(await trust.mayStartTeam(folder)).toBe(true)
   expect([await trust.mayTeamWork(folder), questions().length]).toEqual([false, 1])
-  // Their engines would take these up.
+  // Settings would steer their engines.
   await trust.noteHired(folder, ['helper'])
   write({ '.claude/settings.json': '{}' })
   expect([await trust.mayTeamWork(folder), questions().length]).toEqual([false, 2])

@@ -88,8 +88,8 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     trust: folders.trust,
 
     /**
-     * The person hires somebody there, or lets the team work by itself: who does that trusts the folder. But it says nothing
-     * of what else the folder brings along, and takes no refusal back, so then they are asked.
+     * Hiring somebody there, or letting the team work by itself, shows trust in the folder. It says nothing of what
+     * else the folder brings along, and takes no refusal back: then the person is asked.
      */
     async trustForTeam(folder: string, page?: Page): Promise<boolean> {
       const wasAsked = closed.delete(folder) || (await folders.knownOf(folder)).refused !== undefined
@@ -105,13 +105,13 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     },
     noteHired: folders.noteHired,
 
-    /** For whoever is about to run something that the folder brought. `page` is the one that the question belongs to. */
+    /** Call it before running something that the folder brought. `page` is the one that the question belongs to. */
     mayRun: (folder: string, page?: Page): Promise<boolean> => mayRun(folder, page),
 
     /** A team whose engines can't leave out what came with the folder may work only where nothing did, or it is trusted. */
     mayTeamWork: (folder: string): Promise<boolean> => mayWorkFreely(folder, () => true),
 
-    /** The same for work that the person has just started themselves: that there is a team is no question then. */
+    /** `mayTeamWork` for work that the person has just started themselves: the team itself is no question then. */
     mayStartTeam: (folder: string, page?: Page): Promise<boolean> =>
       mayWorkFreely(folder, isBesideTeam, page),
 

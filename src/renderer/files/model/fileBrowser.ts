@@ -191,7 +191,7 @@ export function createFileBrowser({
     async showListing(): Promise<void> {
       if (await mayLeave()) leaveFile()
     },
-    /** Although its edits are lost by that. */
+    /** Loses the file's edits. */
     discardFile: leaveFile,
 
     /** For what others have written. A text that is being edited stays as it is. */
