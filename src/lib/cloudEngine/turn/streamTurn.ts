@@ -55,7 +55,7 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   try {
     const body = turn.body(await connections)
     if (!isWanted()) return
-    record.mark('pre_stream_ms')
+    record.markFirst('pre_stream_ms')
     await tools.backend.streamSsePostWithRetry(backend.url, '/api/nuvro2/turn', {
       body,
       token: backend.token,
@@ -104,10 +104,10 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
     if (event.status === 'complete') return
     hasBegun = true
     completion.observe(event as TarquenEvent)
-    record.mark('first_event_ms')
-    if (event.type === 'system_init') record.mark('system_init_ms')
-    if (event.type === 'text_delta') record.mark('first_text_ms')
-    if (event.type === 'progress_text') record.mark('first_progress_ms')
+    record.markFirst('first_event_ms')
+    if (event.type === 'system_init') record.markFirst('system_init_ms')
+    if (event.type === 'text_delta') record.markFirst('first_text_ms')
+    if (event.type === 'progress_text') record.markFirst('first_progress_ms')
 
     if (event.type === 'tool_call_request') relay(event)
     else if (event.type === 'escalation') noteEscalation(event)

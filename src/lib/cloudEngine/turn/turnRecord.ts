@@ -65,7 +65,7 @@ export function createTurnRecord(
     retries: 0,
     elapsed,
 
-    mark(name: Mark): void {
+    markFirst(name: Mark): void {
       marks[name] ??= elapsed()
     },
 
