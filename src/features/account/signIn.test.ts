@@ -19,10 +19,10 @@ async function signingIn() {
     const state = page.searchParams.get('state')!
     return { state, code: signInCode(state), link: `nuvro://auth?code=${signInCode(state)}&state=${state}` }
   }
-  const told: string[] = []
-  work.tarquen.onNuvroAuthCode(({ code }) => told.push(code!))
-  work.tarquen.onNuvroAuthRejected(() => told.push('rejected'))
-  return { ...work, press, told, ...(await press()) }
+  const notices: string[] = []
+  work.tarquen.onNuvroAuthCode(({ code }) => notices.push(code!))
+  work.tarquen.onNuvroAuthRejected(() => notices.push('rejected'))
+  return { ...work, press, notices, ...(await press()) }
 }
 
 test('a pasted code signs the person in, once', async () => {
@@ -59,17 +59,17 @@ test('a code that cannot be used says why', async () => {
 })
 
 test('the link from the browser brings the window forward with its code', async () => {
-  const { tarquen, handleNuvroAuthUrl, openWindow, seen, link, code, told, telemetry } = await signingIn()
+  const { tarquen, handleNuvroAuthUrl, openWindow, seen, link, code, notices, telemetry } = await signingIn()
   openWindow()
   openWindow()
   handleNuvroAuthUrl(link)
   expect(seen).toEqual(['restored', 'shown', 'focused'])
-  expect(told).toEqual([code])
+  expect(notices).toEqual([code])
   expect(telemetry).toEqual([{ kind: 'auth_deep_link', ok: true }])
-  expect(await tarquen.exchangeNuvroCode(told[0]!)).toMatchObject({ ok: true })
+  expect(await tarquen.exchangeNuvroCode(notices[0]!)).toMatchObject({ ok: true })
   handleNuvroAuthUrl(link)
   // Either may be the one that shows the sign-in.
-  expect(told).toEqual([code, 'rejected', 'rejected'])
+  expect(notices).toEqual([code, 'rejected', 'rejected'])
 })
 
 test('a link that comes before any window waits for one, and is handed out once', async () => {
@@ -82,7 +82,7 @@ test('a link that comes before any window waits for one, and is handed out once'
 })
 
 test('links of other sign-ins are rejected, and what is no sign-in link is ignored', async () => {
-  const { handleNuvroAuthUrl, openWindow, press, told, link, code, state } = await signingIn()
+  const { handleNuvroAuthUrl, openWindow, press, notices, link, code, state } = await signingIn()
   openWindow()
   for (const other of [
     'https://auth/?code=12345678901234567890',
@@ -97,12 +97,12 @@ test('links of other sign-ins are rejected, and what is no sign-in link is ignor
   ]) {
     handleNuvroAuthUrl(other)
   }
-  expect(told).toEqual([])
+  expect(notices).toEqual([])
   handleNuvroAuthUrl(`nuvro://auth/cli/?code=${code}`)
   handleNuvroAuthUrl(link.replace(`state=${state}`, `state=${'x'.repeat(43)}`))
   await press()
   handleNuvroAuthUrl(link)
-  expect(told).toEqual(['rejected', 'rejected', 'rejected'])
+  expect(notices).toEqual(['rejected', 'rejected', 'rejected'])
 })
 
 test('signing out ends the sign-in on this computer, after everything that still needs it', async () => {

@@ -22,8 +22,8 @@ export class BackendError extends Error {
 /** Reads the server's refusal from the body of a failed answer, whatever form that has. */
 export function normalizeApiError(statusCode: number, bodyText: string): BackendError {
   const body = jsonOf(bodyText)
-  const told = isRecord(body) ? body.detail || body.error : undefined
-  const detail = told || bodyText || `HTTP ${statusCode}`
+  const reason = isRecord(body) ? body.detail || body.error : undefined
+  const detail = reason || bodyText || `HTTP ${statusCode}`
   return new BackendError(wordingOf(detail), statusCode, detail)
 }
 

@@ -98,14 +98,14 @@ function lineFor(error: unknown, rows: Row[], otherwise: string): string {
 function failureOf(error: unknown): Failure {
   const { message, code, statusCode, detail } = isRecord(error) ? error : {}
   const raw = typeof message === 'string' ? message : String(error ?? '')
-  const told = typeof detail === 'object' && detail ? JSON.stringify(detail) : String(detail ?? '')
+  const detailText = typeof detail === 'object' && detail ? JSON.stringify(detail) : String(detail ?? '')
   return {
     error,
     raw,
     code,
     statusCode: Number(statusCode) || 0,
     detail,
-    said: `${raw}\n${told}`.toLowerCase(),
+    said: `${raw}\n${detailText}`.toLowerCase(),
   }
 }
 

@@ -54,8 +54,8 @@ export function createStreamFrames(pools: ConnectionPools): StreamFrames {
     async function read(response: IncomingMessage): Promise<void> {
       const status = response.statusCode ?? 0
       if (status >= 400) {
-        const told = await collectResponseText(response, REFUSAL_BYTES_READ)
-        throw new BackendError(`HTTP ${status}: ${told.slice(0, REFUSAL_CHARS_SHOWN)}`, status, told)
+        const refusal = await collectResponseText(response, REFUSAL_BYTES_READ)
+        throw new BackendError(`HTTP ${status}: ${refusal.slice(0, REFUSAL_CHARS_SHOWN)}`, status, refusal)
       }
       const takeChunk = createSseFrameAccumulator(frame => closed || onFrame(frame))
       for await (const chunk of unbroken(pathname, response)) takeChunk(chunk)

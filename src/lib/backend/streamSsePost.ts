@@ -116,8 +116,8 @@ export function createStreamSsePostWithRetry(streamSsePost: StreamSsePost) {
 /** A refusal that arrives as an event, after the stream has begun. */
 export function nuvro2StreamEventError({ error, api_error_status }: StreamEvent): BackendError {
   const raw = typeof error === 'string' ? error : error ? JSON.stringify(error) : ''
-  const told = typeof error === 'string' ? jsonOf(error) : error
-  const detail = isRecord(told) ? told : undefined
+  const parsed = typeof error === 'string' ? jsonOf(error) : error
+  const detail = isRecord(parsed) ? parsed : undefined
   const message = detail?.user_message || detail?.message || raw || 'Nuvro 2 backend stream error'
   const status = Number(api_error_status)
   return new BackendError(String(message), status > 0 ? status : undefined, detail)

@@ -20,8 +20,8 @@ const message = (codexGoal: CodexThreadGoal, statusLabel = 'Pursuing goal'): Mes
 test('news of a goal reaches its message, also when one side counts in milliseconds', () => {
   const news = { ...goal, status: 'blocked', createdAt: goal.createdAt! * 1000 + 123, tokensUsed: 5 }
   const saved = [message(goal), message(goal, 'Waiting for you')]
-  const [told, ownLabel] = reconcileCodexGoals(saved, [news])
-  expect(told).toMatchObject({ statusLabel: 'Goal blocked', codexGoal: { status: 'blocked', tokensUsed: 5 } })
+  const [card, ownLabel] = reconcileCodexGoals(saved, [news])
+  expect(card).toMatchObject({ statusLabel: 'Goal blocked', codexGoal: { status: 'blocked', tokensUsed: 5 } })
   expect(ownLabel).toMatchObject({ statusLabel: 'Waiting for you', codexGoal: { status: 'blocked' } })
 })
 

@@ -43,6 +43,6 @@ const keyOf = ({ threadId, objective, createdAt }: CodexThreadGoal) =>
 
 function mayChange(goal: CodexThreadGoal, update: CodexThreadGoal): boolean {
   if (goal.provider === 'claude' || goal.status === 'complete' || goal.status === update.status) return false
-  const [known, told] = [goalSeconds(goal.updatedAt), goalSeconds(update.updatedAt)]
-  return Boolean(goal.createdAt) && (!known || !told || told >= known)
+  const [known, reported] = [goalSeconds(goal.updatedAt), goalSeconds(update.updatedAt)]
+  return Boolean(goal.createdAt) && (!known || !reported || reported >= known)
 }

@@ -55,8 +55,8 @@ export function turnErrorClass(end: TurnEnd = {}): TurnErrorClass | null {
   if (named) return named
   if (end.aborted) return end.status === 'renderer_destroyed' ? 'app_closed' : 'stopped'
   if (end.busy) return 'busy'
-  const told = hasError(end) && CLASS_BY_TEXT.find(([, text]) => text.test(String(end.error)))
-  if (told) return told[0]
+  const row = hasError(end) && CLASS_BY_TEXT.find(([, text]) => text.test(String(end.error)))
+  if (row) return row[0]
   if (end.stopReason === 'step_limit') return 'step_limit'
   const judged = CLASS_BY_RECEIPT_STATUS.get(end.status)
   if (judged) return judged

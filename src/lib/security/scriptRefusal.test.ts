@@ -13,6 +13,6 @@ test.each([
     `„System Events“ hat einen Fehler erhalten: „osascript“ darf keine Tastatureingaben senden. ${LISTED_AS}`,
   ],
   ['osascript: no such component', 'osascript: no such component'],
-])('%j is told as %j', (complaint, told) => {
-  expect(scriptRefusal(complaint)).toBe(told)
+])('%j is told as %j', (complaint, sentence) => {
+  expect(scriptRefusal(complaint)).toBe(sentence)
 })

@@ -77,19 +77,19 @@ const sequenceOf = (message: Message) => message.meta?.memberRun?.seq ?? 0
 
 /** The card of a fix never goes back: not from its end to a running stage, and not to older news. */
 export function preferredNativeProblemMessage(stored: Message, incoming: Message): Message {
-  const [known, told] = [stored.meta?.nativeProblemRun, incoming.meta?.nativeProblemRun]
-  if (known && !told) return stored
-  if (!known || !told || known.runId !== told.runId) return incoming
-  return isStale(told, known) ? stored : incoming
+  const [known, reported] = [stored.meta?.nativeProblemRun, incoming.meta?.nativeProblemRun]
+  if (known && !reported) return stored
+  if (!known || !reported || known.runId !== reported.runId) return incoming
+  return isStale(reported, known) ? stored : incoming
 }
 
-function isStale(told: NativeProblemRun, known: NativeProblemRun): boolean {
-  if (hasEnded(known) && told.stage !== known.stage) return true
-  const [knownAt, toldAt] = [Date.parse(known.updatedAt ?? ''), Date.parse(told.updatedAt ?? '')]
+function isStale(reported: NativeProblemRun, known: NativeProblemRun): boolean {
+  if (hasEnded(known) && reported.stage !== known.stage) return true
+  const [knownAt, reportedAt] = [Date.parse(known.updatedAt ?? ''), Date.parse(reported.updatedAt ?? '')]
   if (Number.isNaN(knownAt)) return false
-  if (Number.isNaN(toldAt) || toldAt < knownAt) return true
-  const wentBack = OPEN_STAGES.indexOf(told.stage) < OPEN_STAGES.indexOf(known.stage)
-  return toldAt === knownAt && wentBack && !hasEnded(told)
+  if (Number.isNaN(reportedAt) || reportedAt < knownAt) return true
+  const wentBack = OPEN_STAGES.indexOf(reported.stage) < OPEN_STAGES.indexOf(known.stage)
+  return reportedAt === knownAt && wentBack && !hasEnded(reported)
 }
 
 /** What writing a single message makes of the chat; null when there is nothing to write. */

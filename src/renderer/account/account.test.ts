@@ -32,7 +32,7 @@ function account({ waitingCode = null as string | null, refusal = '' } = {}) {
     ...created,
     sendCode: (code: string) => sendCode({ code }),
     rejectLink: () => rejectLink(),
-    told: () => {
+    shown: () => {
       const { config, signIn, gate } = created.state.getState()
       return { email: config?.userEmail, signIn, error: gate.error }
     },
@@ -45,25 +45,25 @@ test('a link signs the person in, whether the window was there or not', async ()
   const open = account()
   open.showSignIn(true)
   open.sendCode(good)
-  await expect.poll(open.told).toEqual(ann)
+  await expect.poll(open.shown).toEqual(ann)
 
   const started = account({ waitingCode: good })
   await started.load()
-  expect(started.told()).toEqual(ann)
+  expect(started.shown()).toEqual(ann)
 })
 
 test('what goes wrong is told where the person can try again', async () => {
-  const { enterCode, openSignInPage, rejectLink, showSignIn, told } = account()
+  const { enterCode, openSignInPage, rejectLink, showSignIn, shown } = account()
   rejectLink()
-  expect(told()).toEqual({ email: undefined, signIn: undefined, error: '' })
+  expect(shown()).toEqual({ email: undefined, signIn: undefined, error: '' })
   showSignIn(true)
   rejectLink()
-  expect(told().error).toBe('That sign-in link did not work. Try again.')
+  expect(shown().error).toBe('That sign-in link did not work. Try again.')
   await openSignInPage()
-  expect(told().error).toBe('Your browser could not be opened. Try again.')
+  expect(shown().error).toBe('Your browser could not be opened. Try again.')
   await enterCode(good)
   rejectLink()
-  expect(told()).toEqual(ann)
+  expect(shown()).toEqual(ann)
 })
 
 const other = 'x'.repeat(20)
@@ -77,7 +77,7 @@ test.each([
   [other, `A${'a'.repeat(160)}`, 'That sign-in code did not work. Try again.'],
   [other, 'This account is closed.', 'This account is closed.'],
 ])('the code %s, refused with "%s"', async (code, refusal, sentence) => {
-  const { enterCode, told } = account({ refusal })
+  const { enterCode, shown } = account({ refusal })
   await enterCode(code)
-  expect(told().error).toBe(sentence)
+  expect(shown().error).toBe(sentence)
 })

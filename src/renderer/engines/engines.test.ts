@@ -144,9 +144,9 @@ test('an attempt that ran out of time may still win', async () => {
       setTimeout(() => (fails ? reject(new Error('no')) : resolve(ms)), ms),
     )
   const run = async (...jobs: (() => Promise<number>)[]) => {
-    const told = retryWithAttemptTimeout(() => jobs.shift()!(), { timeoutMs: 100 }).catch(error => error)
+    const outcome = retryWithAttemptTimeout(() => jobs.shift()!(), { timeoutMs: 100 }).catch(error => error)
     await vi.runAllTimersAsync()
-    return told
+    return outcome
   }
   expect(await run(() => after(5))).toEqual({ value: 5, attempts: 1, outcome: 'ok' })
   expect(

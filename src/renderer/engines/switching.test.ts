@@ -67,13 +67,13 @@ test('a chat that the window never read changes its engine with all its messages
 
 test('an engine that is not ready is refused in the chat, or in an alert where there is none', async () => {
   const { selectThreadEngine, main, chats, alert } = await openWindow()
-  const told =
+  const notice =
     'Muse is not ready on this machine: Connect Muse with your API key. Use Nuvro 2 Pro or finish local setup in Settings.'
   expect([selectThreadEngine('muse'), selectThreadEngine('muse', { threadId: '' })]).toEqual([false, false])
   await expect
     .poll(() => chats.state.getState().messagesByThread.t?.map(({ text }) => text))
-    .toEqual(['Hello', told])
-  expect(alert.mock.calls).toEqual([[told]])
+    .toEqual(['Hello', notice])
+  expect(alert.mock.calls).toEqual([[notice]])
   expect(main.saved.get('t')).toEqual(savedChat('t'))
 })
 

@@ -18,6 +18,6 @@ test.each([
     'This file is locked against writing. Change its permissions and try again.',
   ],
   ['ENOSPC: no space left on device, write', 'The disk is full. Free some space and try again.'],
-])('a tool that answers %j', (output, told) => {
-  expect(toolErrorText(new Error(output), 'Could not save.')).toBe(told)
+])('a tool that answers %j', (output, sentence) => {
+  expect(toolErrorText(new Error(output), 'Could not save.')).toBe(sentence)
 })

@@ -65,11 +65,12 @@ export function createBootTiming({
 
 /** The marks as telemetry may carry them: plain names with numbers or yes and no, so no text can slip in. */
 export function numericMarks(marks: BootMarks): Record<string, number | boolean> {
-  const told: Record<string, number | boolean> = {}
+  const plainMarks: Record<string, number | boolean> = {}
   for (const [name, value] of Object.entries(marks)) {
     if (!/^[A-Za-z]{1,40}$/.test(name)) continue
-    if (typeof value === 'boolean') told[name] = value
-    else if (typeof value === 'number' && Number.isFinite(value)) told[name] = Math.max(0, Math.round(value))
+    if (typeof value === 'boolean') plainMarks[name] = value
+    else if (typeof value === 'number' && Number.isFinite(value))
+      plainMarks[name] = Math.max(0, Math.round(value))
   }
-  return told
+  return plainMarks
 }

@@ -2,28 +2,28 @@ import { expect, test } from 'vitest'
 import { claimAppInstance, REFUSED_MESSAGE } from './singleInstance'
 
 function launch(argv: string[], shell: { isPackaged?: boolean; lock?: () => boolean } = {}) {
-  const told = { locksAsked: 0, stdout: '', stderr: '', exit: [] as number[] }
+  const effects = { locksAsked: 0, stdout: '', stderr: '', exit: [] as number[] }
   const { action } = claimAppInstance({
     app: {
       isPackaged: shell.isPackaged ?? true,
       getVersion: () => '1.2.3',
       requestSingleInstanceLock: () => {
-        told.locksAsked++
+        effects.locksAsked++
         return shell.lock?.() ?? true
       },
     },
     argv: ['nuvro', ...argv],
     env: {},
-    stdout: { write: text => (told.stdout += text) },
+    stdout: { write: text => (effects.stdout += text) },
     stderr: {
       write: text => {
-        told.stderr += text
+        effects.stderr += text
         throw new Error('closed')
       },
     },
-    exit: code => told.exit.push(code),
+    exit: code => effects.exit.push(code),
   })
-  return { action, ...told }
+  return { action, ...effects }
 }
 
 const silent = { stdout: '', stderr: '', exit: [] }

@@ -15,17 +15,17 @@ function connect(handlers: Partial<JsonRpcOptions> = {}) {
 }
 
 test("the other side's request with the id of ours is no reply, however the output is cut", async () => {
-  const told: unknown[] = []
+  const methods: unknown[] = []
   const { rpc, stdout, sent } = connect({
     onRequest: ({ id }, rpc) => rpc.write({ id, result: 'allowed' }),
-    onNotification: ({ method }) => told.push(method),
+    onNotification: ({ method }) => methods.push(method),
   })
   const answer = rpc.request('prompt')
   const output = 'noise\nnull\n{"id":1,"method":"may"}\r\n{"method":"update"}\n{"id":1,"result":"süß"}'
   for (const byte of Buffer.from(output)) stdout.write(Buffer.of(byte))
   stdout.end()
   expect(await answer).toBe('süß')
-  expect(told).toEqual(['update'])
+  expect(methods).toEqual(['update'])
   expect(sent).toEqual([
     { jsonrpc: '2.0', id: 1, method: 'prompt' },
     { jsonrpc: '2.0', id: 1, result: 'allowed' },

@@ -6,11 +6,11 @@ afterEach(() => vi.unstubAllEnvs())
 test('a format that was made before a flight tells the hour and day of the place where the person is now', () => {
   const [day, hour] = [localFormat({ day: 'numeric' }), localFormat({ hour: 'numeric', hourCycle: 'h23' })]
   const landing = new Date('2026-12-27T20:00:00Z')
-  const told = ['Europe/Berlin', 'Asia/Tokyo', 'America/New_York'].map(zone => {
+  const daysAndHours = ['Europe/Berlin', 'Asia/Tokyo', 'America/New_York'].map(zone => {
     vi.stubEnv('TZ', zone)
     return [day(landing), hour(landing)].map(parseFloat)
   })
-  expect(told).toEqual([
+  expect(daysAndHours).toEqual([
     [27, 21],
     [28, 5],
     [27, 15],

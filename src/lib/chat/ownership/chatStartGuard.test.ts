@@ -15,25 +15,25 @@ function setUp(codex: (...start: unknown[]) => unknown) {
     ipcMain.on(`tarquen:${name}`, name === 'codex-chat-start' ? codex : () => {})
   }
   const ownership = createWindowChatOwnership()
-  const told: ChatEventEnvelope[] = []
+  const events: ChatEventEnvelope[] = []
   const abort = vi.fn()
   protectWindowChatHandlers({
     ipcMain,
     ownership,
     isTrustedSender: ({ sender }) => sender.getURL() !== 'https://elsewhere.example',
-    sendChatEventDirect: (_page, event) => told.push(event),
+    sendChatEventDirect: (_page, event) => events.push(event),
     abort,
   })
   const openPage = (url = 'file:///app/index.html') =>
     Object.assign(new EventEmitter(), { id: ++pages, getURL: () => url })
   const start = (sender: object, payload?: object) =>
     ipcMain.emit('tarquen:codex-chat-start', { sender }, payload)
-  return { ownership, told, abort, openPage, start }
+  return { ownership, events, abort, openPage, start }
 }
 
 test('a turn begins only in a chat that its window may change', () => {
   const lane = vi.fn()
-  const { told, openPage, start } = setUp(lane)
+  const { events, openPage, start } = setUp(lane)
   const [one, two] = [openPage(), openPage()]
   start(one, { requestId: 'r1', threadId: 't1' })
   start(two, { requestId: 'r2', threadId: 't1' })
@@ -42,7 +42,7 @@ test('a turn begins only in a chat that its window may change', () => {
   start(one)
   start(one, { requestId: { toString: 0 } })
   expect(lane.mock.calls.map(([, { requestId }]) => requestId)).toEqual(['r1', 'r3'])
-  expect(told).toEqual([
+  expect(events).toEqual([
     {
       requestId: 'r2',
       threadId: 't1',
@@ -64,10 +64,10 @@ test.each([
   ],
   ['rejects', () => Promise.reject(), 'The reply could not start.'],
 ])('a lane that %s gives the chat back', async (_, lane, error) => {
-  const { ownership, told, openPage, start } = setUp(lane)
+  const { ownership, events, openPage, start } = setUp(lane)
   const page = openPage()
   start(page, { requestId: 'r1', conversationId: 'c1' })
-  await vi.waitFor(() => expect(told).toEqual([{ requestId: 'r1', threadId: 'c1', type: 'error', error }]))
+  await vi.waitFor(() => expect(events).toEqual([{ requestId: 'r1', threadId: 'c1', type: 'error', error }]))
   expect(ownership.state(page.id, 'c1')).toMatchObject({ active: false, editable: true })
   expect(page.listenerCount('destroyed')).toBe(0)
 })

@@ -9,14 +9,14 @@ const WAKE = 'POST /api/business/acme/ai-computer/wake'
 
 async function cloud() {
   const { apiJson, backend, url, token } = await connectedClient()
-  const told: string[] = []
+  const states: string[] = []
   let time = 0
   const account = { backendUrl: url, authToken: token, userId: 'ann' }
   const tools = createCloudTools({
     apiJson,
     loadAccount: async () => account,
     logTelemetry: () => {},
-    onWake: (_, { state }) => told.push(state),
+    onWake: (_, { state }) => states.push(state),
     sleep: async ms => (time += ms),
     now: () => time,
   })
@@ -25,17 +25,17 @@ async function cloud() {
     return text ?? error
   }
   const wakes = () => backend.requests.filter(({ route }) => route === WAKE).length
-  return { ...tools, account, backend, call, told, wakes }
+  return { ...tools, account, backend, call, states, wakes }
 }
 
 test('a write wakes a sleeping computer, which is then taken to be awake', async () => {
-  const { backend, call, told, wakeComputer, wakes } = await cloud()
+  const { backend, call, states, wakeComputer, wakes } = await cloud()
   backend.computers.ofBusiness().status = 'stopped'
   backend.next(WAKE, { status: 'warming_up' }, refuse(503, 'Busy'))
   expect(await call('cloud_write_file', { path: './src/a', content: 'x'.repeat(70_000) })).toBe(
     'Saved src/a (70000 characters).',
   )
-  expect(told).toEqual(['waking', 'waking', 'ready'])
+  expect(states).toEqual(['waking', 'waking', 'ready'])
   expect(await wakeComputer(acme)).toEqual({ ok: true })
   expect(wakes()).toBe(3)
 
@@ -62,12 +62,12 @@ test('an engine stops working there once another member of the business has sign
 })
 
 test('a wake ends at a refusal, and after five minutes', async () => {
-  const { backend, call, told, wakeComputer, wakes } = await cloud()
+  const { backend, call, states, wakeComputer, wakes } = await cloud()
   backend.computers.ofBusiness().status = 'missing'
   expect(await call('cloud_run', { command: 'ls' })).toBe(
     'The cloud computer is not running yet. Try again in a minute.',
   )
-  expect(told).toEqual(['failed'])
+  expect(states).toEqual(['failed'])
   backend.next(WAKE, ...Array(200).fill({ status: 'warming_up' }))
   expect(await wakeComputer(acme)).toEqual({
     ok: false,

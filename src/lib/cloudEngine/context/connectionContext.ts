@@ -75,9 +75,9 @@ export function buildNuvro2ConnectionContext({
 /** The first key that says yes or no decides; a record can only say yes. */
 export function integrationConnected(status: IntegrationsStatus, keys: readonly string[]): boolean {
   for (const key of keys) {
-    const told = status[key]
-    if (typeof told === 'boolean') return told
-    const { connected, is_connected, status: state } = recordOf(told)
+    const value = status[key]
+    if (typeof value === 'boolean') return value
+    const { connected, is_connected, status: state } = recordOf(value)
     if (connected === true || is_connected === true || state === 'connected' || state === 'ok') return true
   }
   return false

@@ -39,7 +39,7 @@ export async function describeOpenDocument(
   const canEdit = editableFolder !== undefined && pathIsUnder(path, editableFolder)
   const inlined = (content: string, cap?: number) => openDocContent(path, content, { cap, canEdit })
 
-  async function told(document: Nuvro2AttachmentMetadata): Promise<string> {
+  async function blockOf(document: Nuvro2AttachmentMetadata): Promise<string> {
     if (kind === 'text') return inlined(await readFile(path, 'utf8'))
     if (kind !== 'pdf') return described(document)
     const { text, truncated } = await readPdfAttachment(path, machine, OPEN_DOC_PDF_TEXT_LIMIT)
@@ -49,7 +49,7 @@ export async function describeOpenDocument(
     })
   }
 
-  const block = await told(file).catch(error =>
+  const block = await blockOf(file).catch(error =>
     described(file, { error: `Could not read open document at send time: ${messageOf(error)}` }),
   )
   // A cut may have fallen into a character.

@@ -110,14 +110,14 @@ test('an open document that cannot be sent is explained to the model', async () 
   const mac = fakeMac()
   mac.answer('osascript', { when: 'long.pdf', stdout: '0'.repeat(12_001) }, { stdout: '\n' })
   const { ask, write } = await cloudEngineAtWork({ machine: mac.machine })
-  for (const [openDocPath, told] of [
+  for (const [openDocPath, note] of [
     ['notes.md', 'Read note: The open document path was not an absolute path to an existing file.'],
     [process.execPath, 'Read note: path not allowed.'],
     [write('scan.pdf', '%PDF'), 'PDF text extraction returned no text'],
     [write('long.pdf', '%PDF'), `\n${'0'.repeat(12_000)}\n[PDF text excerpt truncated at 12000 chars]</`],
     [write('notes.md', 'Notes'), 'you cannot modify local files from here'],
   ])
-    expect((await ask('hello', { openDocPath, useTools: false }).body()).message).toContain(told)
+    expect((await ask('hello', { openDocPath, useTools: false }).body()).message).toContain(note)
 })
 
 test('which files there are is answered without the backend, what is in one of them is not', async () => {

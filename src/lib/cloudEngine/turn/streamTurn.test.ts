@@ -124,8 +124,8 @@ test('a button that would permit more than stands on it is read out first', asyn
   backend.next(TURN_ROUTE, events(text('Hi'), { type: 'options', options }))
   const turn = ask('hello')
   await turn.over()
-  const told = [more, yes].map(said => ({ ...said, confirm: `This says for you: “${said.message}”` }))
-  expect(turn.events()).toContainEqual({ type: 'options', options: [...told, ...plain] })
+  const confirmed = [more, yes].map(said => ({ ...said, confirm: `This says for you: “${said.message}”` }))
+  expect(turn.events()).toContainEqual({ type: 'options', options: [...confirmed, ...plain] })
 })
 
 test('a stop keeps what was said, the one escalation and the way back from edits', async () => {

@@ -143,10 +143,10 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   /** The tool may have done its work already, so the turn is neither tried again nor taken back. */
   function failRelayDelivery(): void {
     if (receipt) return
-    const told =
+    const text =
       'The tool result could not reach Nuvro. The local action may already have completed. Check the file before asking to run it again.'
     end(() => {
-      endFailed(turn, record, Object.assign(new Error(told), { code: 'NUVRO2_TOOL_RESULT_DELIVERY_FAILED' }))
+      endFailed(turn, record, Object.assign(new Error(text), { code: 'NUVRO2_TOOL_RESULT_DELIVERY_FAILED' }))
       request?.destroy()
     })
   }
@@ -163,10 +163,10 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
     reply.tell(status)
   }
 
-  function noteReceipt(told: Fields): void {
-    receipt = told
-    tools.nuvro2BudgetStops.remember(turn.conversationKey, told)
-    record.writeJudgedReceipt(told, classifyReceiptFailure(told))
+  function noteReceipt(newReceipt: Fields): void {
+    receipt = newReceipt
+    tools.nuvro2BudgetStops.remember(turn.conversationKey, newReceipt)
+    record.writeJudgedReceipt(newReceipt, classifyReceiptFailure(newReceipt))
   }
 }
 

@@ -72,10 +72,10 @@ export function createTurnRecord(
     timing: (): StreamTiming => ({ ...marks, retry_count: record.retries, desktop_total_ms: elapsed() }),
 
     /** A later receipt of the turn replaces an earlier one; each keeps the way back from what was edited here. */
-    writeReceipt(told: Fields, meta: ReceiptMeta): void {
+    writeReceipt(fields: Fields, meta: ReceiptMeta): void {
       const { checkpoint, diffs, escalation, toolEvents } = record
       const merged = {
-        ...desktopTools.mergeDesktopToolEvents(told, toolEvents, diffs),
+        ...desktopTools.mergeDesktopToolEvents(fields, toolEvents, diffs),
         ...(checkpoint && diffs.length > 0 && { checkpoint_id: checkpoint.checkpointId }),
       }
       const receipt = receipts.normalizeTurnReceipt(merged, {
@@ -92,8 +92,8 @@ export function createTurnRecord(
       receipts.persistAndEmitReceipt(page, requestId, receipt)
     },
 
-    writeJudgedReceipt(told: Fields, failure: ReceiptFailure | null): void {
-      record.writeReceipt(told, failure ?? { status: told.success === false ? 'error' : 'ok' })
+    writeJudgedReceipt(fields: Fields, failure: ReceiptFailure | null): void {
+      record.writeReceipt(fields, failure ?? { status: fields.success === false ? 'error' : 'ok' })
     },
 
     hasMeterAnswered: (): boolean => run !== undefined,

@@ -93,8 +93,8 @@ test('what a session names is kept, and windows are told only of news', async ()
   const { getModelCatalog, recordClaudeLiveModels, recordAntigravityLiveModels, onChanged, home } =
     await catalogAtWork()
   const session = (modelId: string) => ({ models: { availableModels: [{ modelId }] } })
-  for (const told of [session('claude-opus-7'), session('claude-opus-7'), {}])
-    await recordClaudeLiveModels(told, '1.2.3')
+  for (const answer of [session('claude-opus-7'), session('claude-opus-7'), {}])
+    await recordClaudeLiveModels(answer, '1.2.3')
   expect(onChanged).toHaveBeenCalledTimes(1)
   expect(JSON.parse(readFileSync(join(home, '.tarquen/claude-models.json'), 'utf8')).adapterVersion).toBe(
     '1.2.3',

@@ -128,8 +128,8 @@ export function createCatalogLoader(needs: CatalogLoaderNeeds) {
   async function loadCodexModels(profile: CodexAccountProfile, discover: boolean): Promise<CodexModelList> {
     if (discover) {
       const binary = await search.findCodexBinaryAsync()
-      const told = await queryCodexModels({ binary, env: codexAccounts.accountEnv(profile), cwd: home })
-      if (told?.models.length) return told
+      const list = await queryCodexModels({ binary, env: codexAccounts.accountEnv(profile), cwd: home })
+      if (list?.models.length) return list
     }
     return loadCodexLive(profile.codexHome)
   }

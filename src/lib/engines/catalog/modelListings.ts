@@ -38,9 +38,10 @@ export function parseClaudeAcpModels(
   const rows = menuOf(session).flatMap(({ value, name }) => {
     const [, family, version = ''] = /^(opus|sonnet|haiku|fable)\s+(\d+(?:\.\d+)?)$/i.exec(name) ?? []
     const byName = family && `claude-${family.toLowerCase()}-${version.replace('.', '-')}`
-    const told = /^claude-[a-z\d-]+$/.test(value) ? value : byName
-    if (!told) return []
-    const id = knownIds.find(known => known !== told && known.replace(/-\d{8}$/, '') === told) ?? told
+    const modelId = /^claude-[a-z\d-]+$/.test(value) ? value : byName
+    if (!modelId) return []
+    const id =
+      knownIds.find(known => known !== modelId && known.replace(/-\d{8}$/, '') === modelId) ?? modelId
     const rank = rankOf(id)
     return rank && !isRetiredClaudeModel(id)
       ? { id, label: family ? name : deriveModelLabel(id), ...rank }

@@ -18,8 +18,8 @@ test('Claude gets the notes of a foreign folder with what they mention, and noth
   symlinkSync('../secret.txt', join(folder, 'key'))
 
   const foreign = await readForeignFolder(folder)
-  const told = ['Above', 'Speak of the sun.', 'Be brief.']
-  expect(foreign.notes).toMatch(new RegExp(told.join('[^]*')))
+  const notes = ['Above', 'Speak of the sun.', 'Be brief.']
+  expect(foreign.notes).toMatch(new RegExp(notes.join('[^]*')))
   expect(foreign.notes).not.toContain('SECRET')
   expect(folderArguments(foreign, 'You are Ada.')).toEqual([
     '--append-system-prompt',

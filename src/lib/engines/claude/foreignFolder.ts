@@ -63,13 +63,13 @@ function foldersAbove(folder: string): string[] {
 /** Only the folder's own files are read, wherever links or mentions lead. */
 async function notesIn(folder: string): Promise<string> {
   const root = await realpath(folder)
-  const told = new Set<string>()
+  const readPaths = new Set<string>()
 
   /** With the files that a note mentions, such as "@docs/style.md". */
   async function read(named: string, level = 0): Promise<string[]> {
     const path = await realpath(named).catch(() => '')
-    if (!pathIsUnder(path, root) || told.has(path) || level > DEEPEST_MENTION) return []
-    told.add(path)
+    if (!pathIsUnder(path, root) || readPaths.has(path) || level > DEEPEST_MENTION) return []
+    readPaths.add(path)
     const text = await noteAt(path)
     const mentions = [...text.matchAll(/(?:^|\s)@([\w./-]*\w)/g)].map(([, name = '']) =>
       join(dirname(path), name),

@@ -25,9 +25,9 @@ test.each<[string, CodexItem, object | null]>([
   ['completed', { type: 'fileChange', status: 'declined' }, result('', { is_error: true, declined: true })],
   ['completed', { type: 'webSearch', result: { hits: 2 } }, result('{"hits":2}')],
   ['completed', { type: 'agentMessage', text: 'told before' }, null],
-])('a step that has %s: %j', (event, item, told) => {
+])('a step that has %s: %j', (event, item, expected) => {
   const notice = { threadId: 'c1', item: { id: 'i1', ...item } }
-  expect(mapCodexNotification(`item/${event}`, notice)).toEqual(told)
+  expect(mapCodexNotification(`item/${event}`, notice)).toEqual(expected)
 })
 
 test.each<[string, CodexNotice, TarquenEvent | null]>([

@@ -124,8 +124,8 @@ function itemStarted(item: CodexItem): TarquenEvent | null {
 function itemCompleted(item: CodexItem): TarquenEvent | null {
   if (!TOOLS[kindOf(item)]) return null
   const { id = '', aggregatedOutput, aggregated_output, output, result, error, status } = item
-  const told = aggregatedOutput ?? aggregated_output ?? output ?? result ?? error?.message ?? ''
-  const content = (typeof told === 'string' ? told : JSON.stringify(told)).slice(0, LONGEST_OUTPUT)
+  const answer = aggregatedOutput ?? aggregated_output ?? output ?? result ?? error?.message ?? ''
+  const content = (typeof answer === 'string' ? answer : JSON.stringify(answer)).slice(0, LONGEST_OUTPUT)
   // What the person declined didn't happen either.
   const declined = status === 'declined'
   const failed = declined || status === 'failed' || Boolean(item.exitCode ?? item.exit_code ?? 0)

@@ -14,9 +14,9 @@ export function isAnswer({ type, item }: Fields): boolean {
 
 export function isRejection({ type, error, message }: Fields): boolean {
   if (type !== 'error' && type !== 'turn.failed') return false
-  const told = recordOf(error)
+  const details = recordOf(error)
   // The service's own answer may come quoted in the message.
-  const quoted = () => recordOf(recordOf(jsonOf(textOf(told.message || message))).error)
-  const { code, subreason } = told.code || told.subreason ? told : quoted()
+  const quoted = () => recordOf(recordOf(jsonOf(textOf(details.message || message))).error)
+  const { code, subreason } = details.code || details.subreason ? details : quoted()
   return code === 'model_not_found' || subreason === 'model_not_in_accessible_catalog'
 }

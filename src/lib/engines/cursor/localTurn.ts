@@ -108,7 +108,7 @@ export async function runLocalCursorTurn(
     if (cli.nuvro_cli_install_hint) reply.tell({ status: cli.nuvro_cli_install_hint })
     for await (const event of run.stream()) {
       if (isOver()) return
-      for (const told of events.translate(event)) reply.tell(told)
+      for (const translated of events.translate(event)) reply.tell(translated)
     }
     if (isOver()) return
     const { id = '', status, result, error, durationMs = Date.now() - startedAt } = await run.wait()

@@ -25,14 +25,14 @@ export const endHelperObservation = (helpers: ChatHelper[]): ChatHelper[] =>
     : helpers
 
 function withNews(before: ChatHelper | undefined, update: ChatHelperUpdate): ChatHelper | undefined {
-  const told = update.status ?? before?.status
-  if (!told) return undefined
+  const reported = update.status ?? before?.status
+  if (!reported) return undefined
   const isRestart = Boolean(update.restarted && before && !activeHelper(before.status))
-  const status = isRestart ? told : nextStatus(before?.status, told)
+  const status = isRestart ? reported : nextStatus(before?.status, reported)
   // A restart begins a new run of the same helper: only its model and its task stay.
   const run = isRestart ? undefined : before
 
-  const startedAt = run?.startedAt ?? (isRestart || activeHelper(told) ? update.at : undefined)
+  const startedAt = run?.startedAt ?? (isRestart || activeHelper(reported) ? update.at : undefined)
   const endedAt = activeHelper(status) || status === 'unknown' ? undefined : (before?.endedAt ?? update.at)
   const finalWord = update.finalResponse ? update.response : ''
   const response = finalWord || run?.response || update.response
@@ -52,9 +52,9 @@ function withNews(before: ChatHelper | undefined, update: ChatHelperUpdate): Cha
 }
 
 /** A finished or failed run stays so, whatever news come late. */
-function nextStatus(before: ChatHelperStatus | undefined, told: ChatHelperStatus): ChatHelperStatus {
+function nextStatus(before: ChatHelperStatus | undefined, reported: ChatHelperStatus): ChatHelperStatus {
   if (before === 'finished' || before === 'failed') return before
-  return before === 'working' && told === 'starting' ? before : told
+  return before === 'working' && reported === 'starting' ? before : reported
 }
 
 function contactsOf(

@@ -15,10 +15,10 @@ test("a helper's row goes forward only, until the helper is launched again", () 
   const late = { id: 'h', status: 'working', at: 40, response: 'Reading' } as const
   const again = { id: 'h', status: 'working', at: 50, restarted: true, task: 'Write' } as const
 
-  const told = { id: 'h', model: '', task: 'Read', contacts: [null], contactTimes: [10], startedAt: 10 }
-  expect(rowAfter({ ...begun, contacts: [...begun.contacts] }, early)).toEqual({ ...told, status: 'working' })
+  const row = { id: 'h', model: '', task: 'Read', contacts: [null], contactTimes: [10], startedAt: 10 }
+  expect(rowAfter({ ...begun, contacts: [...begun.contacts] }, early)).toEqual({ ...row, status: 'working' })
   expect(rowAfter({ ...begun, contacts: [...begun.contacts] }, done, late)).toEqual({
-    ...told,
+    ...row,
     status: 'finished',
     endedAt: 30,
     response: 'All read',

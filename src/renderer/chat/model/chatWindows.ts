@@ -20,13 +20,13 @@ export function createChatWindows({ state, bridge, threads }: ChatWindowsNeeds) 
   /** By pane: a window can show a second chat beside the first. */
   const shown = new Map<'split' | undefined, string>()
 
-  function note(told: ChatWindowState): void {
-    const before = state.getState().windowStateByThread[told.threadId]
+  function note(windowState: ChatWindowState): void {
+    const before = state.getState().windowStateByThread[windowState.threadId]
     state.setState(({ windowStateByThread }) => ({
-      windowStateByThread: { ...windowStateByThread, [told.threadId]: told },
+      windowStateByThread: { ...windowStateByThread, [windowState.threadId]: windowState },
     }))
-    if (before?.editable === false && told.editable)
-      readAgain(threads.projectOf(told.threadId), told.threadId)
+    if (before?.editable === false && windowState.editable)
+      readAgain(threads.projectOf(windowState.threadId), windowState.threadId)
   }
 
   function readAgain(projectId: string | undefined, threadId: string): void {

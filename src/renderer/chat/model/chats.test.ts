@@ -501,16 +501,16 @@ test('a draft that cannot be written stops no turn, and is told until it can', a
     throw new Error('ENOSPC: no space left on device, write')
   })
   const window = await openWindow()
-  const told = () => window.state.getState().draftFailure
+  const failure = () => window.state.getState().draftFailure
   const answer = window.ask('Go')
   await wait(3000)
-  expect(told()).toContain('the disk is full')
+  expect(failure()).toContain('the disk is full')
   write.mockRestore()
   engine().say({ type: 'result', result: 'Done.' })
   engine().end()
   expect(await answer).toBe('Done.')
   await wait(5000)
-  expect(told()).toBe('')
+  expect(failure()).toBe('')
 })
 
 test('a turn in a long chat sends and gets back what it has changed, and not the chat', async () => {
@@ -547,26 +547,26 @@ async function windowOnFullDisk() {
       return saveThread!(thread)
     },
   })
-  const told = () => window.state.getState().saveFailures.t
+  const failure = () => window.state.getState().saveFailures.t
   void window.ask('Go')
   await wait()
-  expect(told()).toContain('the disk is full')
+  expect(failure()).toContain('the disk is full')
   engine().say({ type: 'result', result: 'Done.' })
   engine().end()
   await wait(60_000)
-  return { window, disk, told }
+  return { window, disk, failure }
 }
 
 test('a full disk is told, and the chat is kept until it can be saved', async () => {
-  const { window, disk, told } = await windowOnFullDisk()
+  const { window, disk, failure } = await windowOnFullDisk()
   await window.loadThreads('p')
   expect(window.state.getState().threadsByProject.p).toMatchObject([{ title: 'Go' }])
-  expect(told()).toContain('the disk is full')
+  expect(failure()).toContain('the disk is full')
 
   disk.isFull = false
   await wait(5000)
   expect(saved()).toEqual(['Go', 'Done.'])
-  expect(told()).toBeUndefined()
+  expect(failure()).toBeUndefined()
   expect(drafts()).toEqual([])
 })
 

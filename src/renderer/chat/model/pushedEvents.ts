@@ -91,11 +91,14 @@ function withPushedMessage(
     : left.map(known => (known.id === message.id ? message : known))
 }
 
-function withApproval(approvals: CodexApprovalPayload[], told: CodexApprovalPayload): CodexApprovalPayload[] {
-  if (told.resolved) return approvals.filter(({ id }) => id !== told.id)
-  return approvals.some(({ id }) => id === told.id)
-    ? approvals.map(known => (known.id === told.id ? told : known))
-    : [...approvals, told]
+function withApproval(
+  approvals: CodexApprovalPayload[],
+  approval: CodexApprovalPayload,
+): CodexApprovalPayload[] {
+  if (approval.resolved) return approvals.filter(({ id }) => id !== approval.id)
+  return approvals.some(({ id }) => id === approval.id)
+    ? approvals.map(known => (known.id === approval.id ? approval : known))
+    : [...approvals, approval]
 }
 
 const withoutRequest = (approvals: CodexApprovalPayload[], requestId: string) =>

@@ -41,8 +41,8 @@ export function createVisualSummaries({ state, bridge, threads }: VisualSummarie
       show(threadId, messageId, { status: 'generating' })
       const message = messages[place]!.text ?? ''
       const answer = await bridge?.generateVisualSummary?.({ message, context }).catch(() => undefined)
-      const { ok, ...told } = answer ?? { ok: false }
-      keep(threadId, messageId, { ...told, status: ok ? 'done' : 'error' })
+      const { ok, ...summary } = answer ?? { ok: false }
+      keep(threadId, messageId, { ...summary, status: ok ? 'done' : 'error' })
     },
 
     clearVisualSummary: (threadId: string, messageId: string) => keep(threadId, messageId, undefined),

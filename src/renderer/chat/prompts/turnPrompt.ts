@@ -75,15 +75,15 @@ export async function buildTurnPrompt(bridge: Partial<Bridge>, facts: PromptFact
     { about: 'attachments', text: files },
   ])
 
-  const told = { rules, context: [...lasting, ...ofThisTurn], request, member }
-  if (backend === 'cursor') return { text: buildCursorPrompt(told, path ?? '', history), blocks: [] }
+  const parts = { rules, context: [...lasting, ...ofThisTurn], request, member }
+  if (backend === 'cursor') return { text: buildCursorPrompt(parts, path ?? '', history), blocks: [] }
   if (cloudEngineLabel(backend)) {
     const facts = {
       projectName: project?.name,
       projectPath: path,
       useTools: Boolean(path) && project?.kind !== 'cloud',
     }
-    return { text: buildNuvro2DesktopPrompt(told, facts), blocks: [] }
+    return { text: buildNuvro2DesktopPrompt(parts, facts), blocks: [] }
   }
 
   const knowsPlace = backend === 'nuvro' || (session && session.lastMessageId !== '')

@@ -65,8 +65,8 @@ test.each(engines.flatMap(backend => Object.keys(turns).map(turn => [backend, tu
     expect(read.endsWith(`\n\n---\n\n${facts.request}`)).toBe(true)
     expect(read.split(REQUEST)).toHaveLength(2)
     // The rest is read, too.
-    const told = { 'a message to a teammate': 'Likes beans.', 'work on a task': 'task_id: a1' }[turn]
-    expect(read).toContain(told ?? '')
+    const expected = { 'a message to a teammate': 'Likes beans.', 'work on a task': 'task_id: a1' }[turn]
+    expect(read).toContain(expected ?? '')
     expect(read.split('</attachment>')).toHaveLength(turn === 'a message with a file' ? 2 : 1)
   },
 )

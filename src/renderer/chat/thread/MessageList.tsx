@@ -31,13 +31,13 @@ export function MessageList({ projectId, threadId, messages, rows }: MessageList
   )
   const earlier = useEarlierMessages(notice?.earlier)
   const running = useChatState(state => state.runningThreads)
-  const told = useMemo(
+  const withTaskUpdates = useMemo(
     () => insertStoppedTaskUpdates(messages, running, tasksStartedThisSession(messages)),
     [messages, running],
   )
   const shown = useMemo(
-    () => [...earlier.messages, ...collapseFailedRunCards(told)],
-    [earlier.messages, told],
+    () => [...earlier.messages, ...collapseFailedRunCards(withTaskUpdates)],
+    [earlier.messages, withTaskUpdates],
   )
   return (
     <WindowedList

@@ -48,8 +48,8 @@ export function parseComputerResult(content: unknown): StepResult {
 function addBlock(known: StepResult, block: Fields): StepResult {
   if (block.type === 'image') return given({ ...known, shot: shotOf(block.source ?? block) ?? known.shot })
   if (typeof block.text !== 'string') return known
-  const told = parseComputerResult(block.text)
-  return given({ ...told, shot: known.shot ?? told.shot })
+  const parsed = parseComputerResult(block.text)
+  return given({ ...parsed, shot: known.shot ?? parsed.shot })
 }
 
 const resultOf = ({ ok, frontmost_app, refused, error, screenshot }: Fields): StepResult =>

@@ -40,8 +40,8 @@ export function chatLinkClickHandler(
 /** A call that fails is a refusal. */
 async function succeeds(answer: Promise<boolean | { ok: boolean }> | undefined): Promise<boolean> {
   try {
-    const told = await answer
-    return typeof told === 'object' ? told.ok === true : told === true
+    const result = await answer
+    return typeof result === 'object' ? result.ok === true : result === true
   } catch {
     return false
   }

@@ -7,10 +7,10 @@ import { normalizeToolParts } from './toolParts'
 
 export function applyFinalResult(message: Message, result: string): Message {
   if (!result.trim()) return normalizeToolParts(message)
-  const [streamed, told] = [liftOptionsLine(message.text ?? ''), liftOptionsLine(result)]
-  const text = mergeStreamWithResult(streamed.text, told.text)
+  const [streamed, final] = [liftOptionsLine(message.text ?? ''), liftOptionsLine(result)]
+  const text = mergeStreamWithResult(streamed.text, final.text)
 
-  const { labels } = told.labels.length > 0 ? told : streamed
+  const { labels } = final.labels.length > 0 ? final : streamed
   const addsOptions = labels.length > 0 && !message.serverOptions?.length
   if (!addsOptions && message.text?.trim() === text) return message
   return { ...growTo(message, text), ...(addsOptions && { serverOptions: labels.map(optionOf) }) }

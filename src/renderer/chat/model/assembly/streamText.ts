@@ -44,10 +44,10 @@ export function setAssistantText(message: Message, text: string): Message {
   const kept = parts.flatMap((part, place): MessagePart[] => {
     if (part.type !== 'text') return [part]
     if (place === lastText) return rest ? [part.text === rest ? part : { ...part, text: rest }] : []
-    const told = part.text.trim()
-    isSame &&= told !== '' && rest.startsWith(told) && /^(?:\s|$)/.test(rest.slice(told.length))
+    const trimmed = part.text.trim()
+    isSame &&= trimmed !== '' && rest.startsWith(trimmed) && /^(?:\s|$)/.test(rest.slice(trimmed.length))
     if (!isSame) return []
-    rest = withoutLeadingLines(rest.slice(told.length))
+    rest = withoutLeadingLines(rest.slice(trimmed.length))
     return [part]
   })
   return { ...message, text, parts: kept }

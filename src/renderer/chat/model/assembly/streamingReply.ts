@@ -140,8 +140,8 @@ export function createStreamingReply({
       else if ('status' in event) message = { ...message, statusLabel: event.status }
     },
     finish(failure = engineFailure) {
-      const told = failure ? addClosingLine(message, formatReplyText(failure)) : message
-      const { cloudWake: _, ...reply } = liftClosingOptions(told)
+      const ended = failure ? addClosingLine(message, formatReplyText(failure)) : message
+      const { cloudWake: _, ...reply } = liftClosingOptions(ended)
       const turnOutcome = outcomeOf(reply, failure !== undefined)
       message = {
         ...reply,

@@ -351,10 +351,10 @@ export function ensureKeepPostedAssistant(
 const NOTICES = { done: 'done', needs_you: 'needs', stopped: 'stopped', failed: 'needs' } as const
 
 function sentenceOf(error: unknown, engineLabel: string): string {
-  const told = messageOf(error)
-  return BUSY_ENGINE.test(told)
+  const errorText = messageOf(error)
+  return BUSY_ENGINE.test(errorText)
     ? 'The engine is still ending the last reply. Wait a moment, then try again.'
-    : engineFailureText(told, engineLabel)
+    : engineFailureText(errorText, engineLabel)
 }
 
 function tellCaller(options: SendOptions, event: TarquenEvent): void {

@@ -86,8 +86,8 @@ interface Answer {
 /** Empty when it worked. */
 async function failureOf(answer: Promise<Answer> | Answer | undefined, otherwise: string): Promise<string> {
   try {
-    const told = await answer
-    return told?.ok ? '' : told?.error || otherwise
+    const result = await answer
+    return result?.ok ? '' : result?.error || otherwise
   } catch {
     return otherwise
   }

@@ -8,8 +8,8 @@ type Rule = (call: ToolInput) => string
 export function humanizeTool({ tool, input }: Partial<Omit<ToolUseBlock, 'input'>> & { input?: unknown }) {
   const name = tool || 'tool'
   const call = readInput(input)
-  const told = Object.hasOwn(RULES, name) ? RULES[name]!(call) : ''
-  return told || call.intent || serverTool(name) || `Using ${prettyName(name)}`
+  const label = Object.hasOwn(RULES, name) ? RULES[name]!(call) : ''
+  return label || call.intent || serverTool(name) || `Using ${prettyName(name)}`
 }
 
 interface ToolInput {

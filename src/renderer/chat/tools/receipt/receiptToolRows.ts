@@ -31,6 +31,8 @@ export function receiptToolRows(toolEvents: unknown): ReceiptToolRow[] {
 }
 
 function hasEnded({ done, status, result }: Record<string, unknown>): boolean {
-  const told = recordOf(result)
-  return done === true || [status, result, told.status, told.outcome].some(word => ENDED.test(String(word)))
+  const details = recordOf(result)
+  return (
+    done === true || [status, result, details.status, details.outcome].some(word => ENDED.test(String(word)))
+  )
 }
