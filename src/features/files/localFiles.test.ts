@@ -69,7 +69,7 @@ test('a dropped document shows the pictures beside it; a dropped folder shows al
   async function shown() {
     const files = ['doc/in/a.png', 'doc/a.bmp', 'doc/text.png', 'far.png']
     const pictures = await Promise.all(files.map(file => tarquen.readDocImage(at(file))))
-    return files.filter((_, place) => pictures[place])
+    return files.filter((_, index) => pictures[index])
   }
   expect([await drop('gone.md'), await shown()]).toEqual(['', []])
   expect([await drop('doc/a.md'), await shown()]).toEqual([at('doc/a.md'), ['doc/in/a.png']])

@@ -211,8 +211,8 @@ export function savedChatsFeature({
   /** The chat with what became of its goals; null when that is no news to it. */
   async function recordGoalNews(projectId: string, threadId: string, thread: Thread): Promise<Thread | null> {
     const { messages } = await neighbours.codex.refreshSavedChatGoals(thread)
-    const news = messages.flatMap(({ codexGoal }, place) =>
-      codexGoal && codexGoal !== thread.messages[place]?.codexGoal ? [codexGoal] : [],
+    const news = messages.flatMap(({ codexGoal }, index) =>
+      codexGoal && codexGoal !== thread.messages[index]?.codexGoal ? [codexGoal] : [],
     )
     return news.length > 0 ? threads.recordChatGoalUpdates(projectId, threadId, news) : null
   }

@@ -49,16 +49,19 @@ export function createCliRuns({ agentPathEnv, nuvroCliBin, nuvroCliLaunch, enter
   ) {
     const launch = nuvroCliLaunch(bin, args)
     const quiet = cwd && (await enterFolder(cwd, args))
-    return { ...launch, place: { cwd: cwd || process.cwd(), env: { ...env, ...quiet, ...launch.env } } }
+    return {
+      ...launch,
+      spawnOptions: { cwd: cwd || process.cwd(), env: { ...env, ...quiet, ...launch.env } },
+    }
   }
 
   return {
     async spawnNuvroCliAsync(given: string[], options: NuvroCliRunOptions = {}): Promise<NuvroCliRun> {
       const start = await startOf(given, options).catch(messageOf)
       if (typeof start === 'string') return outcome({ stdout: '', stderr: '', status: null, error: start })
-      const { command, args, place } = start
+      const { command, args, spawnOptions } = start
       const { stdout, stderr, status, error, timedOut } = await runProcessCapture(command, args, {
-        ...place,
+        ...spawnOptions,
         timeoutMs: options.timeoutMs ?? DEFAULT_TIMEOUT_MS,
         forceKillAfterMs: 1,
         maxOutput: options.maxOutput ?? Number.POSITIVE_INFINITY,

@@ -5,12 +5,12 @@ import { createListReceiver, createListSender } from './listChanges'
 test('a list of thousands arrives whole, a part at a time', async () => {
   const list = Array.from(
     { length: 2500 },
-    (_, place): ThreadSummary => ({
-      id: `t${place}`,
+    (_, index): ThreadSummary => ({
+      id: `t${index}`,
       projectId: 'p',
       title: '',
       createdAt: 1,
-      updatedAt: 9999 - place,
+      updatedAt: 9999 - index,
     }),
   )
   const changesOf = createListSender()

@@ -26,11 +26,12 @@ export function mergeCopies(
   })
   /** By the message that they follow here. */
   const added = new Map<string, Message[]>()
-  let place = ''
+  let previousId = ''
   for (const message of ours) {
     if (!message.id) continue
-    if (there.has(message.id)) place = message.id
-    else if (message !== before.get(message.id)) added.set(place, [...(added.get(place) ?? []), message])
+    if (there.has(message.id)) previousId = message.id
+    else if (message !== before.get(message.id))
+      added.set(previousId, [...(added.get(previousId) ?? []), message])
   }
   const behind = (id: string) => (id && added.get(id)) || []
   return [...(added.get('') ?? []), ...followed.flatMap(message => [message, ...behind(message.id)])]

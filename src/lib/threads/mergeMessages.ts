@@ -103,9 +103,9 @@ export function upsertMessageIntoThread(
   // A card can come before the window has saved its chat for the first time.
   const thread = stored ?? { id: threadId, projectId, title: 'New chat', createdAt: nowMs, messages: [] }
   const messages = [...(thread.messages ?? [])]
-  const place = messages.findIndex(known => known?.id === message.id)
-  if (place < 0) messages.push(message)
-  else messages[place] = preferredNativeProblemMessage(messages[place]!, message)
+  const index = messages.findIndex(known => known?.id === message.id)
+  if (index < 0) messages.push(message)
+  else messages[index] = preferredNativeProblemMessage(messages[index]!, message)
   return {
     ...thread,
     id: thread.id || threadId,

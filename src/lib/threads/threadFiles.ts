@@ -160,8 +160,8 @@ const PIECE = 2 ** 18
 /** The chat as its file has it, in pieces. A long one as a whole would hold up the main process. */
 function* textOf({ messages, ...record }: Thread): Generator<string> {
   let piece = JSON.stringify({ ...record, messages: [] }, null, 2).slice(0, -']\n}'.length)
-  for (const [place, message] of messages.entries()) {
-    piece += `${place ? ',' : ''}\n    ${JSON.stringify(message, null, 2).replaceAll('\n', '\n    ')}`
+  for (const [index, message] of messages.entries()) {
+    piece += `${index ? ',' : ''}\n    ${JSON.stringify(message, null, 2).replaceAll('\n', '\n    ')}`
     if (piece.length < PIECE) continue
     yield piece
     piece = ''

@@ -47,11 +47,11 @@ export function FolderAccessSettings() {
     event.preventDefault()
     event.stopPropagation()
     // The failure of one folder stays while the next is granted.
-    for (const [place, file] of [...event.dataTransfer.files].entries())
+    for (const [index, file] of [...event.dataTransfer.files].entries())
       await request(
         'grant',
         async () => bridge.folderAccessGrant(await bridge.pathForFile(file), 'drop'),
-        place === 0,
+        index === 0,
       )
   }
 

@@ -5,9 +5,9 @@ export function Slot<Props extends object>({
   items,
   ...props
 }: { items: readonly ComponentType<Props>[] } & NoInfer<Props>) {
-  return items.map((Item, place) => (
+  return items.map((Item, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the items of a slot never change
-    <Isolated key={place}>
+    <Isolated key={index}>
       <Item {...(props as Props)} />
     </Isolated>
   ))

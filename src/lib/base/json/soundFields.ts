@@ -32,5 +32,5 @@ function soundValue(value: unknown, type: FieldTypes | readonly [FieldTypes]): o
   if (!Array.isArray(type)) return isRecord(value) ? soundFields(value, type as FieldTypes) : undefined
   if (!Array.isArray(value)) return undefined
   const sound = value.filter(isRecord).map(item => soundFields(item, type[0]))
-  return sound.length === value.length && sound.every((item, place) => item === value[place]) ? value : sound
+  return sound.length === value.length && sound.every((item, index) => item === value[index]) ? value : sound
 }

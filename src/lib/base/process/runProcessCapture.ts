@@ -75,8 +75,10 @@ export function createProcessCapture({
 
     let child: ChildProcess
     try {
-      const place = { cwd, env: options.env ?? agentPathEnv() }
-      child = options.isTied ? spawnTied(command, args, place).child : spawn(command, args, place)
+      const spawnOptions = { cwd, env: options.env ?? agentPathEnv() }
+      child = options.isTied
+        ? spawnTied(command, args, spawnOptions).child
+        : spawn(command, args, spawnOptions)
     } catch (error) {
       return outcome({ error: messageOf(error) })
     }

@@ -41,4 +41,4 @@ export function createBreadcrumbs(root: string) {
 }
 
 export const linesOf = (file: string, texts: readonly string[]): Line[] =>
-  texts.map((text, place) => ({ file, line: place + 1, text }))
+  texts.map((text, index) => ({ file, line: index + 1, text }))

@@ -80,7 +80,7 @@ async function journalFiles(root: string): Promise<string[]> {
 function inProgress(lines: Line[]): Line[] {
   const start = lines.findIndex(({ text }) => /^## In Progress\b/i.test(text))
   if (start < 0) return lines
-  const end = lines.findIndex(({ text }, place) => place > start && /^(?:---|## )/.test(text))
+  const end = lines.findIndex(({ text }, index) => index > start && /^(?:---|## )/.test(text))
   return lines.slice(start, end < 0 ? start + 80 : end)
 }
 

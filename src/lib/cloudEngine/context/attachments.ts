@@ -34,7 +34,7 @@ export function buildNuvro2AttachmentContextBlock(attachments: readonly Nuvro2At
   return [
     '<system-reminder>Nuvro 2 attachment manifest for this user turn:',
     'These files are readable with local file tools by exact absolute path, even when outside the workspace. Use read/search on the path if content is needed; do not say no document was provided.',
-    ...attachments.map((attachment, place) => `Attachment ${place + 1}: ${describeFile(attachment)}`),
+    ...attachments.map((attachment, index) => `Attachment ${index + 1}: ${describeFile(attachment)}`),
     '</system-reminder>',
   ].join('\n')
 }

@@ -59,9 +59,9 @@ test('the oldest stopped conversation is forgotten first', () => {
 })
 
 test('a long chat loses its oldest messages', () => {
-  const chat = Array.from({ length: 25 }, (_, place) => ({
+  const chat = Array.from({ length: 25 }, (_, index) => ({
     role: 'user',
-    content: `${place}`.padEnd(3000, '.'),
+    content: `${index}`.padEnd(3000, '.'),
   }))
   const kept = normalizeNuvro2PreviousMessages([...chat, { role: 'system', content: 'x' }, null])
   expect(kept).toEqual(chat.slice(-16))

@@ -12,14 +12,14 @@ export function typedWords(message: string): string {
     .trim()
   const lines = text.split(REST_IS_BROUGHT)[0]!.split('\n')
   const own: string[] = []
-  for (const [place, line] of lines.entries()) {
+  for (const [index, line] of lines.entries()) {
     // "Summarize this mail: …"
     const colon = line.search(/:(?:\s|$)/)
     const introduction = line.slice(0, colon + 1)
     if (INTRODUCES.test(introduction)) return [...own, introduction].join('\n').trim()
     own.push(line)
     // "What does he want?", and then the mail.
-    const [below, next = ''] = lines.slice(place + 1, place + 3)
+    const [below, next = ''] = lines.slice(index + 1, index + 3)
     if (below?.trim() === '' && asksAboutText(line) && !GOES_ON.test(next)) break
   }
   return own.join('\n').trim()

@@ -38,7 +38,7 @@ export type RunCommand = (command: string, args: string[], options: CommandOptio
 export function createCommandRunner() {
   const running = new Set<Tied<ChildProcess>>()
 
-  const runCommand: RunCommand = async (command, args, { timeoutMs, keep, env, ...place }) => {
+  const runCommand: RunCommand = async (command, args, { timeoutMs, keep, env, ...spawnOptions }) => {
     const run: CommandRun = { stdout: '', stderr: '', status: null, timedOut: false, error: '' }
     const collect = (stream: Readable | null, name: 'stdout' | 'stderr') =>
       stream?.setEncoding('utf8').on('data', (text: string) => {
@@ -49,7 +49,7 @@ export function createCommandRunner() {
       tied = tie(
         mark =>
           spawn(command, args, {
-            ...place,
+            ...spawnOptions,
             env: { ...env, ...mark },
             detached: true,
             stdio: ['ignore', 'pipe', 'pipe'],

@@ -48,8 +48,8 @@ export function createAskClaude({ find, env, runProcessCapture }: AskClaudeNeeds
       ...['--max-budget-usd', budgetUsd, '--no-session-persistence'],
       ...OWN_SETTINGS_ONLY,
     ])
-    const place = { cwd, env: accountEnv, input, maxOutput: LONGEST_OUTPUT + 1 }
-    const { stdout, ...run } = await runProcessCapture(command, args, { ...place, ...limits })
+    const spawnOptions = { cwd, env: accountEnv, input, maxOutput: LONGEST_OUTPUT + 1 }
+    const { stdout, ...run } = await runProcessCapture(command, args, { ...spawnOptions, ...limits })
     // Of a longer answer only the end was captured, which is no record.
     if (stdout.length > LONGEST_OUTPUT)
       return { ...run, ...failed('Claude Code answered more than can be read.'), costUsd: null }

@@ -66,8 +66,8 @@ test('a helper gets the answer of its own launch, from a log of its own account 
   database.exec(
     'CREATE TABLE threads (id, rollout_path); CREATE TABLE thread_spawn_edges (child_thread_id, parent_thread_id)',
   )
-  const helpers = logs.map(([file, lead, events], place) => {
-    const id = uuid(place + 1)
+  const helpers = logs.map(([file, lead, events], index) => {
+    const id = uuid(index + 1)
     writeFileSync(
       join(home, file),
       events.map(payload => `${JSON.stringify({ type: 'event_msg', payload })}\n`).join(''),

@@ -72,7 +72,7 @@ test('the picker shows what it knows at once, and adds a workspace only once', a
   backend.next(PICKER, failures.silent)
   expect(await workspaces.list()).toMatchObject({ cached: true, workspaces: rows })
 
-  for (const place of [1, 0, 1]) await workspaces.addAsProject(rows[place]!)
+  for (const index of [1, 0, 1]) await workspaces.addAsProject(rows[index]!)
   expect((await projects.listProjects()).map(({ name }) => name)).toEqual([
     'Acme',
     'Personal computer',

@@ -206,7 +206,7 @@ export function authorizedBusinesses(answer: unknown): Business[] {
       authMode: trimmedTextOf(auth_mode) || null,
     }))
     .filter(
-      (business, place, all) => all.findIndex(first => first.businessId === business.businessId) === place,
+      (business, index, all) => all.findIndex(first => first.businessId === business.businessId) === index,
     )
 }
 

@@ -2,8 +2,8 @@
 export const draftKeyOf = (projectId: string, threadId: string): string => `${projectId}:${threadId}`
 
 export function chatOfDraft(key: string): { projectId: string; threadId: string } {
-  const place = key.indexOf(':')
-  return { projectId: key.slice(0, place), threadId: key.slice(place + 1) }
+  const index = key.indexOf(':')
+  return { projectId: key.slice(0, index), threadId: key.slice(index + 1) }
 }
 
 const WINDOWS_OWN = 'window/'

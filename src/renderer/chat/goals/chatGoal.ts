@@ -8,19 +8,19 @@ import { goalChipTone } from '../thread/goalChipTone'
  * an engine that was ended couldn't say so. A goal that no engine has reported is active while its turn runs.
  */
 export function currentGoal(messages: readonly Message[], isRunning: boolean): CodexThreadGoal | undefined {
-  const place = messages.findLastIndex(({ codexGoal, commandCard }) => codexGoal || commandCard)
-  const { codexGoal, commandCard } = messages[place] ?? {}
+  const index = messages.findLastIndex(({ codexGoal, commandCard }) => codexGoal || commandCard)
+  const { codexGoal, commandCard } = messages[index] ?? {}
   if (codexGoal?.status === 'active' && !isRunning) return { ...codexGoal, status: 'paused' }
   if (codexGoal || !commandCard) return codexGoal
-  const isItsTurn = isRunning && !messages.slice(place + 1).some(({ role }) => role === 'user')
+  const isItsTurn = isRunning && !messages.slice(index + 1).some(({ role }) => role === 'user')
   const { objective, provider } = commandCard
   return { threadId: '', objective, provider, status: isItsTurn ? 'active' : 'unknown' }
 }
 
 /** Cuts the words that an engine's report puts before the objective. */
 export function goalObjectiveText(text: string): string {
-  const place = text.indexOf(GOAL_COMPLETION_CONDITION)
-  return (place < 0 ? text : text.slice(place + GOAL_COMPLETION_CONDITION.length)).trim()
+  const index = text.indexOf(GOAL_COMPLETION_CONDITION)
+  return (index < 0 ? text : text.slice(index + GOAL_COMPLETION_CONDITION.length)).trim()
 }
 
 export const goalProviderLabel = (provider?: GoalProvider): string =>

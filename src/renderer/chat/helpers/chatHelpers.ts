@@ -11,11 +11,11 @@ export const updateChatHelpers = (
 ): ChatHelper[] => updates.reduce(withUpdate, helpers)
 
 function withUpdate(helpers: ChatHelper[], update: ChatHelperUpdate): ChatHelper[] {
-  const place = helpers.findIndex(({ id }) => id === update.id)
-  const before = helpers[place]
+  const index = helpers.findIndex(({ id }) => id === update.id)
+  const before = helpers[index]
   const next = withNews(before, update)
   if (!next || (before && isSame(before, next))) return helpers
-  return before ? helpers.with(place, next) : [...helpers, next]
+  return before ? helpers.with(index, next) : [...helpers, next]
 }
 
 /** The turn is over: nobody will hear how its working helpers end. */
@@ -67,7 +67,7 @@ function contactsOf(
     return run?.contacts ? { contacts: run.contacts, contactTimes: run.contactTimes } : {}
   return {
     contacts: [...known, ...added],
-    contactTimes: [...known.map((_, place) => run?.contactTimes?.[place] ?? null), ...added.map(() => at)],
+    contactTimes: [...known.map((_, index) => run?.contactTimes?.[index] ?? null), ...added.map(() => at)],
   }
 }
 

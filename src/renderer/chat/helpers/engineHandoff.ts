@@ -130,8 +130,8 @@ function readArguments(words: readonly string[], named: string | undefined) {
   let model = ''
   let hasPromptFile = false
   let hasJobs = false
-  for (let place = 0; place < words.length; place++) {
-    const word = words[place]!
+  for (let index = 0; index < words.length; index++) {
+    const word = words[index]!
     // What follows says where the answer goes.
     if (/^\d?>/.test(word)) break
     const [, flag = word, inline] = /^(--[\w-]+)=(.*)$/s.exec(word) ?? []
@@ -139,7 +139,7 @@ function readArguments(words: readonly string[], named: string | undefined) {
       if (!word.startsWith('-')) positional.push(word)
       continue
     }
-    const value = inline ?? words[++place] ?? ''
+    const value = inline ?? words[++index] ?? ''
     if (flag === '--model') model = lineStart(value, LONGEST_NAME)
     if (flag === '--prompt-file') hasPromptFile = true
     if (flag === '--jobs') hasJobs = true

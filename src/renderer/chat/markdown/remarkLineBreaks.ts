@@ -9,10 +9,10 @@ export const remarkLineBreaks = () => breakLines
 function breakLines(node: Nodes): void {
   if (!('children' in node)) return
   const parent: { children: Nodes[] } = node
-  parent.children = parent.children.flatMap((child, place, all): Nodes[] => {
+  parent.children = parent.children.flatMap((child, index, all): Nodes[] => {
     if (isBreakTag(child)) return [{ type: 'break' }]
     if (child.type === 'text')
-      return linesOf(isBreakTag(all[place - 1]) ? child.value.trimStart() : child.value)
+      return linesOf(isBreakTag(all[index - 1]) ? child.value.trimStart() : child.value)
     breakLines(child)
     return [child]
   })

@@ -40,7 +40,7 @@ async function openWindow(windowId = 1, bridge: Partial<Bridge> = {}) {
   }
 }
 
-const engine = (place = -1): EngineTurn => main.turns.at(place)!
+const engine = (index = -1): EngineTurn => main.turns.at(index)!
 const text = (content: string) => ({ type: 'text_delta', content, index: 0 }) as const
 const saved = () => main.saved.get('t')?.messages.map(({ text }) => text)
 const savedChat = (...messages: Partial<Message>[]): Thread => ({
@@ -50,7 +50,7 @@ const savedChat = (...messages: Partial<Message>[]): Thread => ({
   createdAt: 1,
   updatedAt: 1,
   backend: 'claude',
-  messages: messages.map((message, place) => ({ id: `m${place}`, role: 'user', createdAt: 1, ...message })),
+  messages: messages.map((message, index) => ({ id: `m${index}`, role: 'user', createdAt: 1, ...message })),
 })
 const drafts = () => [...main.disk.drafts.keys()]
 

@@ -31,11 +31,11 @@ export function createReceiptActions({ threads, send, ofOthers }: ReceiptActions
 
     async handleReceiptAction(threadId: string, messageId: string, action: ReceiptAction): Promise<void> {
       const messages = threads.currentMessages(threadId)
-      const place = messages.findIndex(({ id }) => id === messageId)
+      const index = messages.findIndex(({ id }) => id === messageId)
       const projectId = threads.projectOf(threadId)
-      if (place < 0 || !projectId) return
-      const history: Message[] = messages.slice(0, place)
-      await find(action)?.({ projectId, threadId, message: messages[place]!, history })
+      if (index < 0 || !projectId) return
+      const history: Message[] = messages.slice(0, index)
+      await find(action)?.({ projectId, threadId, message: messages[index]!, history })
     },
   }
 }

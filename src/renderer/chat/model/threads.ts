@@ -75,7 +75,7 @@ export function createThreads({
   function savedCount(threadId: string, messages: readonly Message[]): number {
     const written = onDisk.get(threadId)?.messages ?? []
     const unsaved = messages.findIndex(
-      (message, place) => message !== written[place] || message.pending || finishedHere.has(message),
+      (message, index) => message !== written[index] || message.pending || finishedHere.has(message),
     )
     return unsaved < 0 ? messages.length : unsaved
   }

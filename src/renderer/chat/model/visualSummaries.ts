@@ -31,15 +31,15 @@ export function createVisualSummaries({ state, bridge, threads }: VisualSummarie
   return {
     async requestVisualSummary(threadId: string, messageId: string): Promise<void> {
       const messages = threads.currentMessages(threadId)
-      const place = messages.findIndex(({ id }) => id === messageId)
-      if (place < 0) return
+      const index = messages.findIndex(({ id }) => id === messageId)
+      if (index < 0) return
       const context = messages
-        .slice(0, place)
+        .slice(0, index)
         .slice(-CONTEXT_MESSAGES)
         .filter(({ staysOnDevice }) => !staysOnDevice)
         .map(({ role, text = '' }) => ({ role, text }))
       show(threadId, messageId, { status: 'generating' })
-      const message = messages[place]!.text ?? ''
+      const message = messages[index]!.text ?? ''
       const answer = await bridge?.generateVisualSummary?.({ message, context }).catch(() => undefined)
       const { ok, ...summary } = answer ?? { ok: false }
       keep(threadId, messageId, { ...summary, status: ok ? 'done' : 'error' })

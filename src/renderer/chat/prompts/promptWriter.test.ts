@@ -11,11 +11,11 @@ import { createPromptWriter } from './promptWriter'
 const BUSY_MACHINE_MS = 10_000
 
 const desk = 'GROWS BEANS. '.repeat(900)
-const room: Message[] = Array.from({ length: 100 }, (_, place) => ({
-  id: `m${place}`,
-  role: place % 2 ? 'assistant' : 'user',
-  text: `Row ${place}: ${'beans '.repeat(100)}`,
-  createdAt: place,
+const room: Message[] = Array.from({ length: 100 }, (_, index) => ({
+  id: `m${index}`,
+  role: index % 2 ? 'assistant' : 'user',
+  text: `Row ${index}: ${'beans '.repeat(100)}`,
+  createdAt: index,
 }))
 
 /** A teammate's chat of 100 messages, with stand-ins for its engines. */

@@ -91,13 +91,13 @@ export const toldBy = (blocks: readonly Block[]): HeardSession['told'] =>
 /** What was said in the chat without the session. */
 export function missedBy({ lastMessageId }: HeardSession, history: readonly Message[]): Message[] {
   if (lastMessageId === '') return [...history]
-  const place = history.findIndex(({ id }) => id === lastMessageId)
-  return place < 0 ? [] : history.slice(place + 1)
+  const index = history.findIndex(({ id }) => id === lastMessageId)
+  return index < 0 ? [] : history.slice(index + 1)
 }
 
 /** Tells two versions of a text apart; nobody would forge one. */
 function digestOf(text: string): string {
   let hash = 0
-  for (let place = 0; place < text.length; place++) hash = (Math.imul(hash, 31) + text.charCodeAt(place)) | 0
+  for (let index = 0; index < text.length; index++) hash = (Math.imul(hash, 31) + text.charCodeAt(index)) | 0
   return `${text.length.toString(36)}.${(hash >>> 0).toString(36)}`
 }

@@ -50,9 +50,9 @@ export function MessageList({ projectId, threadId, messages, rows }: MessageList
         role === 'user' && state.getState().unattendedQuestionByThread[threadId] !== id
       }
       header={notice && <CompactionBoundary notice={notice} earlier={earlier} />}
-      renderRow={(message, place) =>
+      renderRow={(message, index) =>
         // What was moved out can be read, and nothing else.
-        place < earlier.messages.length ? (
+        index < earlier.messages.length ? (
           <MessageRow
             message={message}
             showReceipt={rows.showReceipt}
@@ -60,7 +60,7 @@ export function MessageList({ projectId, threadId, messages, rows }: MessageList
             assistantLabel={rows.assistantLabel}
           />
         ) : (
-          <LatestRow {...rows} threadId={threadId} message={message} repliedWith={replyTo(shown, place)} />
+          <LatestRow {...rows} threadId={threadId} message={message} repliedWith={replyTo(shown, index)} />
         )
       }
     />

@@ -57,15 +57,15 @@ export function AskQuestionCard({
           onAnswer?.(reply)
         }}
       >
-        {choices.map((choice, place) => (
+        {choices.map((choice, index) => (
           <Question
             key={choice.question}
             choice={choice}
             isOpen={isOpen}
-            picked={draft.picked[place] ?? []}
-            typed={draft.typed[place] ?? ''}
-            onPick={picked => keep({ ...draft, picked: draft.picked.with(place, picked) })}
-            onType={typed => keep({ ...draft, typed: draft.typed.with(place, typed) })}
+            picked={draft.picked[index] ?? []}
+            typed={draft.typed[index] ?? ''}
+            onPick={picked => keep({ ...draft, picked: draft.picked.with(index, picked) })}
+            onType={typed => keep({ ...draft, typed: draft.typed.with(index, typed) })}
           />
         ))}
         {isOpen && (

@@ -32,7 +32,7 @@ export const ToolPartGroup = memo(
   ),
   (before, now) =>
     before.entries.length === now.entries.length &&
-    before.entries.every(({ toolCall }, place) => toolCall === now.entries[place]!.toolCall) &&
+    before.entries.every(({ toolCall }, index) => toolCall === now.entries[index]!.toolCall) &&
     before.live === now.live &&
     before.onAnswer === now.onAnswer &&
     before.repliedWith === now.repliedWith,

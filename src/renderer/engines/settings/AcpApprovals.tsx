@@ -128,9 +128,9 @@ function AcpApprovalStageRow({ stage, copying }: { stage: AcpApprovalStage; copy
     >
       {alternativeCommands
         .filter(({ command }) => command)
-        .map(({ command = '', label, agentIds }, place) => (
+        .map(({ command = '', label, agentIds }, index) => (
           <div key={command} className="settings-row-controls settings-divided">
-            {button(`${id}:${place}`, command, `Copy ${inWords(label || `batch ${place + 1}`)}`)}
+            {button(`${id}:${index}`, command, `Copy ${inWords(label || `batch ${index + 1}`)}`)}
             {!!agentIds?.length && <small>Agents {agentIds.join(', ')}</small>}
           </div>
         ))}

@@ -20,10 +20,10 @@ export function DocumentOutline({ markdown, scrollerRef }: DocumentOutlineProps)
   )
   if (headings.length < 2) return null
 
-  function goTo(place: number): void {
+  function goTo(index: number): void {
     // Headings inside a block of HTML aren't listed, and don't count.
     const drawn = scrollerRef.current?.querySelectorAll('[role="textbox"] > :is(h1, h2, h3, h4, h5, h6)')
-    drawn?.[place]?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+    drawn?.[index]?.scrollIntoView({ behavior: 'smooth', block: 'start' })
     setOpen(false)
   }
 
@@ -35,12 +35,12 @@ export function DocumentOutline({ markdown, scrollerRef }: DocumentOutlineProps)
       onOpenChange={setOpen}
       trigger={<IconButton size="small" title="Outline" label="Document outline" icon={<ListTree />} />}
     >
-      {headings.map(({ id, type, text }, place) => (
+      {headings.map(({ id, type, text }, index) => (
         <button
           key={id}
           type="button"
           style={{ textIndent: 12 * (Number(type[1]) - 1) }}
-          onClick={() => goTo(place)}
+          onClick={() => goTo(index)}
         >
           {inlineHtmlToText(inlineMdToHtml(text)).trim() || 'Untitled'}
         </button>

@@ -93,7 +93,7 @@ export function sidebarRows({
       chat => branch.showsArchived || !chat.archivedAt || isOpen(chat),
     )
     const chatRows = (offered ?? [])
-      .filter((chat, place) => place < branch.chatLimit || isOpen(chat))
+      .filter((chat, index) => index < branch.chatLimit || isOpen(chat))
       .map((chat): SidebarRow => ({ kind: 'chat', ...at(`chat/${chat.id}`), chat }))
     if (!offered && branch.failure) chatRows.push({ kind: 'retry', ...at('end') })
     else if (!offered?.length)

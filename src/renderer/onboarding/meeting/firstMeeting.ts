@@ -81,7 +81,7 @@ export async function firstMeetingStep(
     case 'world': {
       const { acknowledgement, goals } = worldPersona(answer)
       const text = `${acknowledgement} What's one thing you would love off your plate this week?`
-      const options = goals.map((goal, place) => chip(`goal_${place}`, goal))
+      const options = goals.map((goal, index) => chip(`goal_${index}`, goal))
       return {
         state: { ...state, world: answer, step: 'goal' },
         beats: [{ text, options, statusLabel: 'Step 3 of 3' }],

@@ -185,9 +185,9 @@ function Work({
       </section>
       <section>
         <h3>Learning replay</h3>
-        {trail.map((item, place) => (
+        {trail.map((item, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows have no id, and no state
-          <ProofTrailRow key={place} {...item} />
+          <ProofTrailRow key={index} {...item} />
         ))}
         {trail.length === 0 && <small>Proof of finished work shows here.</small>}
       </section>

@@ -16,7 +16,7 @@ export interface WindowedListProps<Item> extends ListReaderNeeds<Item> {
   /** Above the first row. */
   header?: ReactNode
   /** A row is drawn anew only when what this answers has changed. */
-  renderRow: (item: Item, place: number) => ReactNode
+  renderRow: (item: Item, index: number) => ReactNode
 }
 
 /** A list of any length, with rows of any height. It fills the rest of a flex column, and scrolls in there. */

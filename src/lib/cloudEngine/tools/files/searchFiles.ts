@@ -127,8 +127,8 @@ async function readThrough({ root, query, most }: Search, files: string[]): Prom
     const batch = files.slice(first, first + FILES_AT_ONCE)
     // An unreadable file has no matches.
     const texts = await Promise.all(batch.map(file => smallText(resolve(root, file)).catch(() => '')))
-    batch.forEach((path, place) => {
-      for (const [index, line] of (texts[place] ?? '').split('\n').entries())
+    batch.forEach((path, fileIndex) => {
+      for (const [index, line] of (texts[fileIndex] ?? '').split('\n').entries())
         if (matches.length < most && line.toLowerCase().includes(wanted))
           matches.push({ path, line: index + 1, text: shortened(line) })
     })

@@ -26,8 +26,8 @@ export function addClosingLine(message: Message, line: string): Message {
   return text.includes(line) ? message : growTo(message, text ? `${text}\n\n${line}` : line)
 }
 
-const optionOf = (label: string, place: number): ServerTurnOption => ({
-  id: `option-${place + 1}`,
+const optionOf = (label: string, index: number): ServerTurnOption => ({
+  id: `option-${index + 1}`,
   label,
   message: label,
   kind: 'talk',

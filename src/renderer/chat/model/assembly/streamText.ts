@@ -41,9 +41,9 @@ export function setAssistantText(message: Message, text: string): Message {
 
   let rest = text
   let isSame = true
-  const kept = parts.flatMap((part, place): MessagePart[] => {
+  const kept = parts.flatMap((part, index): MessagePart[] => {
     if (part.type !== 'text') return [part]
-    if (place === lastText) return rest ? [part.text === rest ? part : { ...part, text: rest }] : []
+    if (index === lastText) return rest ? [part.text === rest ? part : { ...part, text: rest }] : []
     const trimmed = part.text.trim()
     isSame &&= trimmed !== '' && rest.startsWith(trimmed) && /^(?:\s|$)/.test(rest.slice(trimmed.length))
     if (!isSame) return []

@@ -42,12 +42,12 @@ export function finishLateCall(
   { tool_use_id: id, is_error = false, declined }: ToolResult,
   nowMs: number,
 ): Message[] {
-  const place = messages.findLastIndex(({ toolCalls = [] }) =>
+  const index = messages.findLastIndex(({ toolCalls = [] }) =>
     toolCalls.some(call => !call.done && isMadeFrom(call.id, id)),
   )
-  if (place < 0) return messages
-  const finished = finishToolCalls(messages[place]!, [id], is_error ? [id] : [], nowMs)
-  return messages.with(place, declined ? markDeclined(finished, id) : finished)
+  if (index < 0) return messages
+  const finished = finishToolCalls(messages[index]!, [id], is_error ? [id] : [], nowMs)
+  return messages.with(index, declined ? markDeclined(finished, id) : finished)
 }
 
 function finishToolCall(message: Message, id: string, hasFailed: boolean, nowMs: number): Message {
@@ -82,11 +82,11 @@ export function normalizeToolParts(message: Message): Message {
   const toolParts = parts.filter(part => part.type === 'tool')
   const isInOrder =
     toolParts.length === calls.length &&
-    toolParts.every(({ id, tool }, place) => id === calls[place]!.id || tool.id === calls[place]!.id)
+    toolParts.every(({ id, tool }, index) => id === calls[index]!.id || tool.id === calls[index]!.id)
 
   if (isInOrder) {
     if (
-      toolParts.every((part, place) => part.id === calls[place]!.id && isSameCall(part.tool, calls[place]!))
+      toolParts.every((part, index) => part.id === calls[index]!.id && isSameCall(part.tool, calls[index]!))
     )
       return calls === toolCalls ? message : { ...message, toolCalls: calls }
     let next = 0
@@ -133,7 +133,7 @@ function withUniqueIds(calls: ToolCall[]): ToolCall[] {
     const id = uniqueId(call.id || call.label || 'tool', unique)
     unique.push(id === call.id ? call : { ...call, id })
   }
-  return unique.every((call, place) => call === calls[place]) ? calls : unique
+  return unique.every((call, index) => call === calls[index]) ? calls : unique
 }
 
 /** A saved part holds a copy of its call. */

@@ -31,7 +31,7 @@ test.each([
   ])
   const storage = {
     length: items.size,
-    key: (place: number) => [...items.keys()][place] ?? null,
+    key: (index: number) => [...items.keys()][index] ?? null,
     getItem: (item: string) => items.get(item) ?? null,
     removeItem: (item: string) => items.delete(item),
   } as unknown as Storage

@@ -54,8 +54,8 @@ function turnIn(stored: unknown): ChatDraftChange | undefined {
     key: draftKeyOf(turn.projectId, turn.threadId),
     turn: turn as TurnDraft,
     // Two windows that start together must give them the same ids.
-    queued: listOf<Partial<WaitingMessage>>(queued).map(({ options = {}, ...message }, place) => ({
-      id: `m_${turn.updatedAt}_${place}`,
+    queued: listOf<Partial<WaitingMessage>>(queued).map(({ options = {}, ...message }, index) => ({
+      id: `m_${turn.updatedAt}_${index}`,
       ...wordsOf(message),
       options,
     })),
@@ -69,7 +69,7 @@ const wordsOf = (stored: unknown): UnsentWords => {
 
 function namesIn(storage: Storage | undefined): string[] {
   try {
-    return Array.from({ length: storage?.length ?? 0 }, (_, place) => storage!.key(place)!)
+    return Array.from({ length: storage?.length ?? 0 }, (_, index) => storage!.key(index)!)
   } catch {
     return []
   }

@@ -12,7 +12,7 @@ export interface FinishNeeds {
 /** The very same list when nothing was pending. */
 export function finishInterruptedPending(messages: Message[], needs: FinishNeeds): Message[] {
   const finished = messages.map(message => (message.pending ? finishInterrupted(message, needs) : message))
-  return finished.every((message, place) => message === messages[place]) ? messages : finished
+  return finished.every((message, index) => message === messages[index]) ? messages : finished
 }
 
 function finishInterrupted(message: Message, { finishStream, receipt }: FinishNeeds): Message {

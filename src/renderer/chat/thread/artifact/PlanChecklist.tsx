@@ -15,7 +15,7 @@ interface Steps {
 export function PlanChecklist({ plan, checked, onToggleStep }: Steps & { plan: ChecklistPlan }) {
   const { title, summary, phases } = plan
   const done = phases.flatMap(({ steps }, phase) =>
-    steps.filter((step, place) => checked.get(`${phase}.${place}`) ?? step.done),
+    steps.filter((step, index) => checked.get(`${phase}.${index}`) ?? step.done),
   )
   return (
     <div className="chat-artifact-body">
@@ -33,12 +33,12 @@ export function PlanChecklist({ plan, checked, onToggleStep }: Steps & { plan: C
           </ul>
         </section>
       )}
-      {phases.map((phase, place) => (
+      {phases.map((phase, index) => (
         <PlanPhaseSteps
           // biome-ignore lint/suspicious/noArrayIndexKey: a plan doesn't change, and two phases may have one title
-          key={place}
+          key={index}
           phase={phase}
-          phaseIdx={place}
+          phaseIdx={index}
           checked={checked}
           onToggleStep={onToggleStep}
         />
@@ -55,8 +55,8 @@ const PlanPhaseSteps = ({
 }: Steps & { phase: PlanPhase; phaseIdx: number }) => (
   <section>
     <h4>{phase.title}</h4>
-    {phase.steps.map((step, place) => {
-      const key: StepKey = `${phaseIdx}.${place}`
+    {phase.steps.map((step, index) => {
+      const key: StepKey = `${phaseIdx}.${index}`
       const isDone = checked.get(key) ?? step.done
       return (
         <button

@@ -21,8 +21,8 @@ export const Failure = ({ reason, children }: { reason?: string; children?: Reac
 
 /** What was said before the turn failed: the reason stands in the notice. */
 export function withoutFailure(parts: readonly MessagePart[], { failure }: Message): readonly MessagePart[] {
-  const place = parts.findLastIndex(({ type }) => type === 'text')
-  const last = parts[place]
+  const index = parts.findLastIndex(({ type }) => type === 'text')
+  const last = parts[index]
   if (!failure || last?.type !== 'text' || !last.text.endsWith(failure)) return parts
-  return parts.with(place, { ...last, text: last.text.slice(0, -failure.length) })
+  return parts.with(index, { ...last, text: last.text.slice(0, -failure.length) })
 }

@@ -59,10 +59,10 @@ export const useIsToldByCard = (message: Message): boolean =>
 
 export function MessageCards(row: MessageRowProps) {
   return useContext(MessageCardsContext).map(
-    ({ isFor, Card }, place) =>
+    ({ isFor, Card }, index) =>
       isFor(row.message) && (
         // biome-ignore lint/suspicious/noArrayIndexKey: the list of cards never changes
-        <CardFallbackBoundary key={place} text="This card could not be shown.">
+        <CardFallbackBoundary key={index} text="This card could not be shown.">
           <Card {...row} />
         </CardFallbackBoundary>
       ),

@@ -40,15 +40,15 @@ export function askQuestionAnswer(
   picked: readonly (readonly string[] | undefined)[],
   typed: readonly (string | undefined)[] = [],
 ): Reply | undefined {
-  const answers = choices.map(({ options, multiSelect }, place) => {
-    const labels = (picked[place] ?? []).filter(label => options.some(option => option.label === label))
-    const own = collapseSpaces(typed[place] ?? '').slice(0, LONGEST_TYPED)
+  const answers = choices.map(({ options, multiSelect }, index) => {
+    const labels = (picked[index] ?? []).filter(label => options.some(option => option.label === label))
+    const own = collapseSpaces(typed[index] ?? '').slice(0, LONGEST_TYPED)
     if (multiSelect) return [...labels, own].filter(Boolean).join(', ')
     return own || labels[0] || ''
   })
   if (answers.length === 0 || answers.includes('')) return
   return {
-    message: choices.map(({ question }, place) => `${question}\nMy answer: ${answers[place]}`).join('\n\n'),
+    message: choices.map(({ question }, index) => `${question}\nMy answer: ${answers[index]}`).join('\n\n'),
     label: answers.join(' · '),
   }
 }

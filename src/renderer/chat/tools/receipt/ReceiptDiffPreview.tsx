@@ -56,9 +56,9 @@ export function ReceiptDiffPreview({ previews, checkpointId, sessionId }: Receip
             {file && <figcaption>{file}</figcaption>}
             <pre>
               {lines.length === 0 && 'No diff lines captured.'}
-              {lines.map((line, place) => (
+              {lines.map((line, index) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
-                <DiffLine key={place} line={line} />
+                <DiffLine key={index} line={line} />
               ))}
             </pre>
           </figure>

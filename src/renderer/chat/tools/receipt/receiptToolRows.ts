@@ -18,14 +18,14 @@ const ENDED = /^(?:ok|done|completed?|success|succeeded|finished)$/i
 
 export function receiptToolRows(toolEvents: unknown): ReceiptToolRow[] {
   if (!Array.isArray(toolEvents)) return []
-  return toolEvents.flatMap((entry, place) => {
+  return toolEvents.flatMap((entry, index) => {
     const event = recordOf(entry)
     const name = firstText(event, NAME)
     if (IGNORED.has(name.toLowerCase())) return []
     const object = firstText(recordOf(event.args), OBJECT_OF_ARGS) || firstText(event, OBJECT)
     const label = [name === 'tool' ? '' : name, object].filter(Boolean).join(' ')
     if (!label) return []
-    const id = typeof event.id === 'string' && event.id ? event.id : `receipt-tool-${place + 1}`
+    const id = typeof event.id === 'string' && event.id ? event.id : `receipt-tool-${index + 1}`
     return [{ id, label, done: hasEnded(event) }]
   })
 }
