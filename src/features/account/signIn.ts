@@ -45,7 +45,7 @@ export function signInFeature(needs: SignInNeeds): { handleNuvroAuthUrl: (link: 
     const finishChange = google.beginChange()
     try {
       signIn.cancel()
-      // First, as it tells the backend with the sign-in that is about to go.
+      // First: its message to the backend needs the sign-in.
       await browser.stopMacBrowserJobs().catch(ignored)
       // When that fails the person is still signed in, and the configuration says so.
       await account.deleteNuvroCreds().catch(ignored)

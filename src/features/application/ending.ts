@@ -83,7 +83,7 @@ export function installEnding({
       try {
         step()
       } catch (error) {
-        // The steps after it still have to run.
+        // One failure mustn't stop the others.
         console.error(error)
       }
     }

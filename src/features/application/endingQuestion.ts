@@ -41,7 +41,7 @@ export function createEndingQuestion<Window extends ClosableWindow>({
 }: EndingQuestionNeeds<Window>) {
   const settled = new WeakSet<Window>()
   const asking = new WeakSet<Window>()
-  /** A quit that has begun was agreed to, or isn't the person's. */
+  /** Once a quit has begun, nobody is asked about it. */
   let isLeaving = false
 
   app.on('before-quit', () => {

@@ -59,7 +59,7 @@ export function createPageHardening({
     try {
       if (isPdfLink && (await browser.openPdfLinkInBrowser(page, link))) return
     } catch {
-      // Then it opens where every other link does.
+      // The PDF opens like every other link.
     }
     await openOrdinaryExternal(link).catch(() => {})
   }

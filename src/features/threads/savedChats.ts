@@ -111,7 +111,7 @@ export function savedChatsFeature({
         return mergeAmbientCardMessages(stored, next)
       },
       saved => {
-        // Before the next change of the file begins.
+        // Must happen before the file changes again.
         ownership.observe(windowId, saved)
         return neighbours.members.mirrorMemberThreadBestEffort(saved)
       },

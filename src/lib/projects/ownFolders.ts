@@ -20,7 +20,7 @@ const NAMED_BY_PEOPLE = ['team', 'features', 'skills']
 /** Whether a reader has to take the file for missing. */
 export const isForeign = (path: string): Promise<boolean> => isOffLimits(path, placeToRead)
 
-/** For a writer, and for what is still to be made. */
+/** Whether a writer must leave the path alone. */
 export const leadsOutside = (path: string): Promise<boolean> => isOffLimits(path, placeToWrite)
 
 async function isOffLimits(path: string, placeIn: typeof placeToRead): Promise<boolean> {

@@ -16,7 +16,7 @@ import { taskProjectionPath } from '../tasks/projection/taskProjection'
 import { readProjectJson } from './projectJson'
 
 type EventsByMember = Map<string, ProjectMemberTuskelEvent>
-/** What each has finished last. */
+/** Each member's latest. */
 type FinishedTasks = Map<unknown, Fields>
 
 export interface MemberReaders {

@@ -25,7 +25,7 @@ export function createChatAttention() {
       try {
         listener()
       } catch {
-        // The others have to hear of it all the same.
+        // One failed listener mustn't stop the others.
       }
     }
   }

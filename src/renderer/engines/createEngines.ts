@@ -79,7 +79,7 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
 
   async function readReadiness(): Promise<void> {
     const { cli, signedIn = false } = (await bridge?.getConfig?.()) ?? {}
-    // A check that was asked for meanwhile knows more.
+    // Keeps the result of a check that was quicker.
     if (cli) state.setState(known => ({ readiness: known.readiness ?? cli }))
     state.setState(known => ({ cloud: known.cloud ?? { signedIn } }))
   }

@@ -1,6 +1,6 @@
 /**
- * Where the focus goes when something that floated is gone: to what had it last and is still there. What led to a
- * dialog, such as a menu, the command palette or another dialog, often isn't.
+ * Where the focus goes when a menu or a dialog closes: to the last element that had it and still exists. The one that
+ * opened a dialog often doesn't, such as an entry of a menu.
  */
 
 /** In the order in which they had the focus. */

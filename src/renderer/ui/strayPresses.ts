@@ -86,7 +86,7 @@ function goesOn({ key, target }: KeyboardEvent, { control }: Pressed, stroke?: K
   if (!(target instanceof HTMLElement) || !target.matches(':read-write')) return key === ' ' && !control
   if (stroke?.target !== target) return false
   if (key === ' ' || target.isContentEditable || target.closest('.xterm')) return true
-  // Where Enter did something else than to begin a line, it would do that again.
+  // A held Enter may add lines, but not repeat whatever else it did.
   return target instanceof HTMLTextAreaElement && !stroke.defaultPrevented
 }
 

@@ -34,7 +34,7 @@ export function guardReadyStep(readyStep: () => unknown, needs: StartFailureNeed
   }
 }
 
-/** For whatever keeps the application from its first window. */
+/** `error`: what kept the first window from opening. */
 export async function tellStartFailure(error: unknown, needs: StartFailureNeeds): Promise<void> {
   const { writeLaunchTrace, rawEmitBootTelemetry, dialog, exit } = needs
   const { message, stack } = describeError(error)

@@ -118,7 +118,7 @@ function hold(place: Place, taken: Sighting): Lock {
       const modifiedAt = statSync(place.path).mtimeMs
       if (isSame(own, { text, modifiedAt })) rmSync(place.path, { recursive: true })
     } catch {
-      // It has gone already, or stays until it is stale.
+      // The lock is gone, or stays until it is stale.
     }
     own = undefined
   }

@@ -42,7 +42,7 @@ void keepLooking()
 for await (const line of createInterface({ input: process.stdin })) {
   const { order, leader, mark, graceMs } = /** @type {KeeperOrder} */ (JSON.parse(line))
   const family = families.get(mark) ?? { mark, known: new Set() }
-  // The mark comes first, before there is a leader.
+  // A mark's first order has no leader yet.
   if (leader && (order === 'keep' || !families.has(mark))) family.known.add(leader)
   families.set(mark, family)
   if (order === 'end') family.ending ??= end(family, graceMs)
@@ -68,7 +68,7 @@ async function keepLooking() {
 async function end(family, graceMs) {
   async function look() {
     const all = await runningProcesses({ withEnvironment: true })
-    // Where the system won't tell, there are still the groups.
+    // Without a list of processes, their groups are asked.
     return all ? membersOf(family, all) : [...family.known].map(id => -id).filter(group => signal(group, 0))
   }
 

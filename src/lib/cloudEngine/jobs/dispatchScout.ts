@@ -47,7 +47,7 @@ export function createDispatchScout({ nuvroCli, agentPathEnv }: DispatchScoutNee
     ]
     const launch = await nuvroCli.nuvroCliLaunchAsync(program, args, cwd)
     const timeoutMs = deadline - performance.now()
-    // Nobody waits any more for a tool that was found this late.
+    // The time ran out while the tool was being found.
     if (timeoutMs <= 0) return TIMED_OUT
     const env = { ...agentPathEnv(), ...launch.env, NUVRO_SKIP_UPDATE_CHECK: '1', NODE_NO_WARNINGS: '1' }
     const run = await runDispatchScoutCapture(launch.command, launch.args, { cwd, env, timeoutMs })

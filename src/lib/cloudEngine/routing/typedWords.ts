@@ -18,7 +18,7 @@ export function typedWords(message: string): string {
     const introduction = line.slice(0, colon + 1)
     if (INTRODUCES.test(introduction)) return [...own, introduction].join('\n').trim()
     own.push(line)
-    // "What does he want?", and then the mail.
+    // "What does he want?" above a pasted mail.
     const [below, next = ''] = lines.slice(index + 1, index + 3)
     if (below?.trim() === '' && asksAboutText(line) && !GOES_ON.test(next)) break
   }

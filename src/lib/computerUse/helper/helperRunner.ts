@@ -50,6 +50,6 @@ export const createHelperRunner =
           reject(new Error(`computer helper gave no answer (exit ${code}): ${complaints.trim().slice(-300)}`))
       })
 
-      // Its end or the timer tells of a helper that doesn't read.
+      // If the helper doesn't read, its end or the timer tells.
       helper.stdin.on('error', () => {}).end(JSON.stringify(request))
     })

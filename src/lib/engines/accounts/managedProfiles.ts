@@ -54,7 +54,7 @@ export function createManagedProfiles<Profile extends ProfileFields>(
         await copyFile(join(accounts.defaultFolder(), kind.settingsFile), copy, constants.COPYFILE_EXCL)
         await chmod(copy, 0o600)
       } catch {
-        // There are no settings, or it has its own already. The engine runs without them too.
+        // No settings to copy, or the folder has its own. The engine runs without them too.
       }
     },
   }

@@ -50,7 +50,7 @@ export function createAppServerCheck({ accountEnv, defaultConfigCwdAsync }: AppS
 }
 
 async function openThread({ stdin, stdout }: ChildProcess): Promise<AppServerHealth> {
-  // A server that takes no message tells more by its end.
+  // If a write fails, the server's end tells more.
   stdin!.on('error', () => {})
   const rpc = createJsonRpc(async message => stdin!.write(`${JSON.stringify(message)}\n`), { label: 'codex' })
   readJsonLines(stdout!, rpc.take)

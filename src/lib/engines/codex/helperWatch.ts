@@ -36,7 +36,7 @@ export function createHelperWatch({ parentId, rpc, publish, isCurrent }: HelperW
   async function publishLastWord(update: ChatHelperUpdate): Promise<void> {
     const whole = { threadId: update.id, includeTurns: true }
     const { thread } = await rpc.request<{ thread?: CodexThread }>('thread/read', whole, READ_TIMEOUT_MS)
-    // It may have been set working again meanwhile.
+    // The helper may be working again by now.
     if (!thread || !isCurrent() || finished.get(update.id) !== update) return
     const result = helperResult(thread, parentId, update.id, fleet.members)
     if (result) publish(result)

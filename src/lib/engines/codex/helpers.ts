@@ -150,7 +150,7 @@ function enginesOf({ items = [] }: CodexTurnRecord): string[] {
   return [...new Set(engines)]
 }
 
-/** None for a command that runs no engine. */
+/** Empty when the command runs no engine. */
 export function engineLabel(command: unknown): string[] {
   const activity = cliActivity(command)
   return activity?.kind === 'engine' ? [`${activity.engine} · ${activity.model}`] : []

@@ -17,7 +17,7 @@ export interface CursorTurn {
   startedAt: number
   /** For a stop and a quit. */
   running: CursorRun
-  /** A stop or a quit has ended it, and the window has heard all that it will. */
+  /** A stop or a quit has ended the turn, and its window hears no more. */
   isOver(): boolean
 }
 

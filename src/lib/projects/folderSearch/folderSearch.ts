@@ -62,7 +62,7 @@ export function createFolderSearchService({
     /** While it is `pending`, asking again gives a fuller answer. */
     async search(typed: string): Promise<{ folders: FolderSuggestion[]; pending: boolean }> {
       const query = typed.slice(0, LONGEST_QUERY)
-      // With a damaged project list, the search leads to a new one.
+      // A damaged project list doesn't stop the search.
       const projects = (await readProjects().catch(() => [])).flatMap(project => folderOf(project) ?? [])
       const run = scan()
       const [indexed] = await Promise.all([spotlightWithin(query), within(SCAN_WAIT_MS, run.done)])

@@ -9,7 +9,7 @@ export function useApprovedAgents(projectPath: string | undefined) {
   const [found, setFound] = useState<{ projectPath?: string; agents: EngineOption[] }>({ agents: [] })
 
   async function look(): Promise<void> {
-    // The other engines are offered all the same.
+    // A failure hides only these agents.
     const status = await bridge.getAcpConnectionStatus(projectPath).catch(() => undefined)
     const agents = approvedAgentsOf(status?.productExposure).map(
       ({ id, label }): EngineOption => ({

@@ -102,7 +102,7 @@ export function createListReader<Item>(
     if (target instanceof Element && target.closest('[aria-expanded]')) place.follows = false
   }
 
-  /** The same rows as before, also when others have come above them. */
+  /** Keeps the same rows in view when others come above them. */
   function viewOf(now: readonly Item[]): ListView {
     // Other lists are sorted and filtered too, so their first row says nothing of what came above it.
     if (now === items || !isLog) return view

@@ -89,7 +89,7 @@ async function appendWhole(file: string, text: string): Promise<void> {
   try {
     await appendFile(file, text)
   } catch (error) {
-    // Only the first failure is told.
+    // A failed undo isn't told.
     await (size === undefined ? unlink(file) : truncate(file, size)).catch(() => {})
     throw error
   }

@@ -41,6 +41,6 @@ export function createRipgrep({ env, machine, agentPathEnv }: RipgrepRunnerNeeds
 export async function ripgrepFiles(run: RunRipgrep, root: string, args: string[]): Promise<string[] | null> {
   const output = await run(['--files', '--null', '--hidden', '--no-require-git', ...args, '.'], root)
   if (output === null) return null
-  // Each begins with "./".
+  // Paths begin with "./".
   return output.split('\0').flatMap(path => (path ? path.slice(2).replaceAll(sep, '/') : []))
 }

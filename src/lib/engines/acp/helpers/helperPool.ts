@@ -124,7 +124,7 @@ export function createHelperPool({
     stop(helper)
   }
 
-  /** With a reason, the log tells if it had to be killed. */
+  /** `reason`: logged if the helper had to be killed. */
   function stop(helper: Helper, reason?: StopReason): void {
     const watch = wake(helper)
     if (!watch) return

@@ -18,7 +18,7 @@ export function extractConnectedNuvroIntegrations(output: string): string[] {
   return [...new Set(rows.flatMap(row => row.slice(row.lastIndexOf(CHECK_MARK) + 1).trim() || []))]
 }
 
-/** Of the output of `nuvro calendar today`. */
+/** Reads what `nuvro calendar today` prints. */
 export const showsConnectedCalendar = allOf(
   holds('today|events?|am|pm'),
   not(holds('error|not connected|sign in|unauthorized|forbidden|failed')),

@@ -58,7 +58,7 @@ export function createRecovery({
     for (const [threadId, projectId] of openOnDisk) {
       openOnDisk.delete(threadId)
       const isShown = state.getState().messagesByThread[threadId] && !isOwn(threadId)
-      // If it fails, the next save does the same.
+      // The next save makes up for a failed one.
       if (isShown) await threads.saveOnce(projectId, threadId, {}).catch(() => {})
       windows.leaveUnlessShown(threadId)
     }
