@@ -55,6 +55,7 @@ function commanderAtWork(stored: Record<string, string> = {}, hasCodex = true) {
       read: key => stored[key] ?? null,
       write: (key, value) => void Object.assign(stored, { [key]: value }),
     },
+    otherWindows: { postMessage() {}, onmessage: null },
     locks: pagesLocks(),
     followGmRoute: async () => undefined,
   })

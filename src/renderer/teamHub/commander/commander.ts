@@ -35,7 +35,7 @@ const CUT_OFF = 'This was cut off before I could answer, because its window was 
 export interface CommanderNeeds
   extends Pick<ChildWorkerNeeds, 'chats' | 'panel'>,
     Pick<InlineAnswerNeeds, 'engines'>,
-    Pick<CommanderLogNeeds, 'storage'>,
+    Pick<CommanderLogNeeds, 'storage' | 'otherWindows'>,
     OpenLinesNeeds {
   bridge: Bridge
   followGmRoute(projectId: string, text: string): Promise<string | undefined>
@@ -49,6 +49,7 @@ export const commanderOf = perWindow(workbench => {
     engines,
     panel: teamPanelOf(workbench),
     storage: windowStorage,
+    otherWindows: new BroadcastChannel('tarquen:team-commander'),
     locks: navigator.locks,
     followGmRoute: (projectId, text) =>
       (mayBeGmRoute(text) ? followGmRoute : putToSleep)(workbench, projectId, text),
@@ -69,10 +70,11 @@ export function createCommander({
   engines,
   panel,
   storage,
+  otherWindows,
   locks,
   followGmRoute,
 }: CommanderNeeds) {
-  const log = createCommanderLog({ bridge, storage })
+  const log = createCommanderLog({ bridge, storage, otherWindows })
   const workers = createChildWorkers({ bridge, chats, panel, log })
   const controlNeeds = { bridge, log, workers }
   const openLines = createOpenLines({ locks })

@@ -20,14 +20,23 @@ const MESSAGES_KEPT = 200
 
 export type CommanderProject = Pick<Project, 'id' | 'name' | 'path'>
 
+/** Every window writes the chat whole, so each makes the changes of all, or it would undo those that it doesn't know yet. */
+interface ChatChange {
+  projectId: string
+  added?: CommanderMessage
+  /** A message's id. */
+  dropped?: string
+}
+
 export interface CommanderLogNeeds {
   bridge: Pick<Bridge, 'readTeamCommanderSupervisor' | 'writeTeamCommanderSupervisor'>
   storage: Pick<typeof windowStorage, 'read' | 'write'>
+  otherWindows: Pick<BroadcastChannel, 'postMessage' | 'onmessage'>
 }
 
 export type CommanderLog = ReturnType<typeof createCommanderLog>
 
-export function createCommanderLog({ bridge, storage }: CommanderLogNeeds) {
+export function createCommanderLog({ bridge, storage, otherWindows }: CommanderLogNeeds) {
   const read = <Value>(key: string, soundOf: (stored: unknown, projectId: string) => Value) =>
     Object.fromEntries(
       Object.entries(recordOf(jsonOf(storage.read(key) ?? ''))).map(([id, stored]) => [
@@ -35,11 +44,11 @@ export function createCommanderLog({ bridge, storage }: CommanderLogNeeds) {
         soundOf(stored, id),
       ]),
     )
-  const readAll = () => ({
+  const readSupervisors = () => read(SUPERVISOR_KEY, normalizeTeamCommanderSupervisorPayload)
+  const state = createStore(() => ({
     messages: read(MESSAGES_KEY, messagesIn),
-    supervisors: read(SUPERVISOR_KEY, normalizeTeamCommanderSupervisorPayload),
-  })
-  const state = createStore(readAll)
+    supervisors: readSupervisors(),
+  }))
   const supervisorOf = (projectId: string) => state.getState().supervisors[projectId]
   const messagesOf = (projectId: string) => state.getState().messages[projectId] ?? []
 
@@ -49,15 +58,23 @@ export function createCommanderLog({ bridge, storage }: CommanderLogNeeds) {
     text: string,
     meta?: CommanderMessageMeta,
   ): void {
-    const message = { id: newMessageId(), role, text, createdAt: Date.now(), ...(meta && { meta }) }
-    keepMessages(projectId, [...messagesOf(projectId), message].slice(-MESSAGES_KEPT))
+    const added = { id: newMessageId(), role, text, createdAt: Date.now(), ...(meta && { meta }) }
+    changeEverywhere({ projectId, added })
   }
 
-  function keepMessages(projectId: string, changed: CommanderMessage[]): void {
+  function changeEverywhere(change: ChatChange): void {
+    changeHere(change)
+    otherWindows.postMessage(change)
+  }
+
+  function changeHere({ projectId, added, dropped }: ChatChange): void {
+    const others = messagesOf(projectId).filter(({ id }) => id !== dropped && id !== added?.id)
+    const changed = [...others, ...(added ? [added] : [])].slice(-MESSAGES_KEPT)
     const messages = { ...state.getState().messages, [projectId]: changed }
     state.setState({ messages })
     storage.write(MESSAGES_KEY, JSON.stringify(messages))
   }
+  otherWindows.onmessage = ({ data }) => changeHere(data)
 
   function keep(projectId: string, supervisor: CommanderSupervisor): void {
     const supervisors = { ...state.getState().supervisors, [projectId]: supervisor }
@@ -71,11 +88,7 @@ export function createCommanderLog({ bridge, storage }: CommanderLogNeeds) {
     supervisorOf,
     messagesOf,
 
-    drop: (projectId: string, { id }: CommanderMessage) =>
-      keepMessages(
-        projectId,
-        messagesOf(projectId).filter(message => message.id !== id),
-      ),
+    drop: (projectId: string, { id }: CommanderMessage) => changeEverywhere({ projectId, dropped: id }),
 
     /** The team's loop goes by the project's file, so a failed write is told. */
     async changeSupervisor(
@@ -108,7 +121,7 @@ export function createCommanderLog({ bridge, storage }: CommanderLogNeeds) {
 
     /** Another window has written to the storage. */
     onStorage({ key }: Pick<StorageEvent, 'key'>): void {
-      if (key === MESSAGES_KEY || key === SUPERVISOR_KEY) state.setState(readAll())
+      if (key === SUPERVISOR_KEY) state.setState({ supervisors: readSupervisors() })
     },
   }
 }
