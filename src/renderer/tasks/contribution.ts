@@ -2,6 +2,7 @@ import type { Contribution } from '../frame'
 import { lazyView } from '../ui'
 import { taskChatHooks } from './chatHooks'
 import { TaskChatBar } from './detail/TaskChatBar'
+import { stopTaskChatsOf } from './stopTaskChats'
 import { noteTasksChanged } from './taskChanges'
 
 export const contribution: Contribution = {
@@ -10,5 +11,7 @@ export const contribution: Contribution = {
     missions: lazyView(async () => (await import('./missions/MissionsView')).MissionsView),
   },
   aboveComposer: [TaskChatBar],
+  // From now on this window hears when another one stops a task.
+  start: workbench => void stopTaskChatsOf(workbench),
   chatHooks: workbench => taskChatHooks(workbench, projectId => noteTasksChanged(workbench, projectId)),
 }

@@ -35,11 +35,12 @@ export interface ChildWorkerNeeds {
   chats: Chats
   panel: Pick<TeamPanel, 'setCommandNotice' | 'reloadTaskProjection'>
   log: CommanderLog
+  stopTaskChats(threadIds: string[]): void
 }
 
 export type ChildWorkers = ReturnType<typeof createChildWorkers>
 
-export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNeeds) {
+export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }: ChildWorkerNeeds) {
   const isRunning = (threadId: string) => chats.state.getState().runningThreads.has(threadId)
   /** The chats of children whose end this page tells, with their projects. */
   const watched = new Map<string, string>()
@@ -85,11 +86,11 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
     })
   }
 
-  /** Those of this page, with their side work. Each then reports as stopped. */
+  /** With their side work, also those that another window has told of. Each then reports as stopped. */
   function stop(projectId: string): void {
-    for (const [child, ofProject] of watched)
-      for (const threadId of ofProject === projectId ? [child, sidecarOf(child)] : [])
-        if (isRunning(threadId)) chats.stopThread(threadId)
+    const own = [...watched.keys()].filter(child => watched.get(child) === projectId)
+    const told = log.messagesOf(projectId).flatMap(({ meta }) => meta?.threadId ?? [])
+    stopTaskChats([...own, ...told].flatMap(child => [child, sidecarOf(child)]))
   }
 
   /** A reload or a quit ends a child's turn, and takes with it the page that would have told. */

@@ -51,6 +51,9 @@ function commanderAtWork(stored: Record<string, string> = {}, hasCodex = true) {
       checkReadiness: done(),
     } as unknown as Engines,
     panel: { setCommandNotice() {}, reloadTaskProjection: done() },
+    stopTaskChats(threadIds) {
+      for (const threadId of threadIds) chats.stopThread(threadId)
+    },
     storage: {
       read: key => stored[key] ?? null,
       write: (key, value) => void Object.assign(stored, { [key]: value }),

@@ -16,6 +16,7 @@ import {
 import type { ProjectTeamMember } from '../../../types'
 import type { Workbench } from '../../frame'
 import { desktopSurfaceVisibility } from '../../frame/mainView'
+import { stopTaskChatsOf } from '../../tasks/stopTaskChats'
 import { memberActorId } from '../state/actorId'
 import { memberRunsOf } from '../state/memberRuns'
 import { activeRosterFailed, teamPanelOf } from '../state/teamPanel'
@@ -68,7 +69,6 @@ export async function putToSleep(
 ): Promise<string | undefined> {
   // The words alone rule out nearly every line.
   if (!MAY_STOP.test(text)) return undefined
-  const { chats } = workbench
   const panel = teamPanelOf(workbench)
   await panel.reloadProjectTeam(projectId)
   const called = parseSleepCommand(text, panel.state.getState().teamByProject[projectId] ?? [])
@@ -82,11 +82,15 @@ export async function putToSleep(
     // First of all, or the loop would wake the next one.
     await panel.controlLoopCadence('pause', projectId).catch(error => failures.push(messageOf(error)))
   }
-  const { threadsByProject, runningThreads, contextByThread } = chats.state.getState()
-  for (const { id } of threadsByProject[projectId] ?? []) {
-    const isTheirs = isEverybody || members.some(({ slug }) => slug === contextByThread[id]?.teamMember)
-    if (isTheirs && id.startsWith('task_') && runningThreads.has(id)) chats.stopThread(id)
-  }
+  const { loadThreads, state } = workbench.chats
+  // Another window may have begun some.
+  await loadThreads(projectId).catch(error => failures.push(messageOf(error)))
+  const { threadsByProject, contextByThread } = state.getState()
+  const theirs = (threadsByProject[projectId] ?? []).filter(({ id, nuvroContext }) => {
+    const { teamMember } = contextByThread[id] ?? nuvroContext ?? {}
+    return id.startsWith('task_') && (isEverybody || members.some(({ slug }) => slug === teamMember))
+  })
+  stopTaskChatsOf(workbench)(theirs.map(({ id }) => id))
   const { memberActionsOf } = await import('../state/memberActions')
   const { awake, operating, starting } = memberRunsOf(workbench).state.getState()
   for (const { slug, name, alwaysOn, loopStatus } of members) {

@@ -10,6 +10,7 @@ import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { MissionRunOptions, Result } from '../../../types'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { confirmAutonomy } from '../../security/confirmAutonomy'
+import { stopTaskChatsOf } from '../../tasks/stopTaskChats'
 import { taskIdOf } from './hubModel'
 import { teamPanelOf } from './teamPanel'
 
@@ -55,7 +56,7 @@ export const runActionsOf = perWindow(workbench => {
       if (threadId) return kind === 'queued' ? chats.cancelQueued(threadId) : chats.stopThread(threadId)
       const taskId = taskIdOf([id])
       const runId = activeMissions.getState()[id]
-      if (taskId) chats.stopThread(taskThreadId(projectId, taskId))
+      if (taskId) stopTaskChatsOf(workbench)([taskThreadId(projectId, taskId)])
       const stop = async (projectPath: string): Promise<Result> => {
         if (taskId)
           return bridge.stopTask({ projectPath, taskId, note: 'Stopped from Team.', actor: 'human' })
