@@ -66,6 +66,7 @@ function commanderAtWork(stored: Record<string, string> = {}, hasCodex = true) {
   return {
     ...requests,
     main,
+    chats,
     turn,
     catchUp: () => catchUp(project),
     isAnswer: (text: string) => isAnswer(text, project, tasks as TaskProjectionTask[]),
@@ -129,6 +130,17 @@ test('an order for something else becomes a task of its own, and the worker wait
   expect((await turn(3)).message).toContain('User input: translate the docs to French')
   expect(delegateTask).toHaveBeenCalledTimes(2)
   expect(isAnswer('only send links')).toBe(true)
+})
+
+test('an order is filed also while a worker goes on with an answer that it got in its own chat', async () => {
+  const { chats, say, reply, turn, delegateTask } = commanderAtWork()
+  await say('fix the login page')
+  await reply(0, 'Reset passwords, or only send links?\nDecision: ask')
+  await turn(1)
+  void chats.send('Only send links', [], 'p', 'task_p_a1')
+  await turn(2)
+  await say('buy milk')
+  expect(delegateTask).toHaveBeenCalledTimes(2)
 })
 
 test('a typed "next" lifts every hold, and nobody waits for an answer any more', async () => {

@@ -200,12 +200,18 @@ export function createCommander({
     await workers.start(project, work, text, { ...asker, onOrder })
   }
 
-  /** The work that has asked the person something, unless it has ended since. */
+  /** Tasks that have asked the person something. One that runs again got its answer in its own chat. */
+  const waitingIn = (projectId: string, tasks: readonly TaskProjectionTask[]) =>
+    waitingTasks(log.supervisorOf(projectId), tasks).filter(
+      ({ id }) => !chats.state.getState().runningThreads.has(taskThreadId(projectId, id)),
+    )
+
+  /** The newest of them, as work. */
   function waitingWork(
     projectId: string,
     tasks: readonly TaskProjectionTask[],
   ): Omit<ChildWork, 'prompt' | 'targetBackend'> | undefined {
-    const task = waitingTasks(log.supervisorOf(projectId), tasks).at(-1)
+    const task = waitingIn(projectId, tasks).at(-1)
     return (
       task && {
         taskId: task.id,
@@ -219,8 +225,7 @@ export function createCommander({
 
   /** To the question of a worker. It may read like the verdict on another task, such as "approved". */
   const isAnswer = (text: string, { id }: CommanderProject, tasks: readonly TaskProjectionTask[] = []) =>
-    waitingTasks(log.supervisorOf(id), tasks).length > 0 &&
-    hearerOf(text, { isWorkerWaiting: true }) === 'worker'
+    waitingIn(id, tasks).length > 0 && hearerOf(text, { isWorkerWaiting: true }) === 'worker'
 
   /** Whoever has other uses for a line still leaves these to the Commander. */
   const isControl = (text: string, project: CommanderProject) =>
