@@ -211,6 +211,20 @@ test('a line that a reload has cut off before its answer is told once, and sent 
   expect(said().slice(1)).toEqual(['where are we?', 'All quiet.'])
 })
 
+test('an order isn’t lost with the worker that a reload has cut off while it read it', async () => {
+  const stored = {}
+  const { say, reply, turn } = commanderAtWork(stored)
+  await say('fix the login page')
+  await reply(0, 'Reset passwords, or only send links?\nDecision: ask')
+  await turn(1)
+  await say('translate the docs to French')
+  await turn(2)
+
+  const { catchUp, said } = commanderAtWork(stored)
+  await catchUp()
+  expect(said()).toContainEqual(expect.stringMatching(/cut off .*\n\n> translate the docs to French/))
+})
+
 test('talk that comes while another line is answered waits for its turn', async () => {
   const { say, reply, turn, main, last } = commanderAtWork()
   const both = [say('where are we?'), say('and yesterday?')]

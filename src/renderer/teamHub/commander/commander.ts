@@ -6,7 +6,7 @@ import type { Bridge } from '../../../../bridge/page'
 import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { taskDisplayRef, taskThreadId } from '../../../lib/tasks/taskDisplay'
 import { buildAnswerPrompt } from '../../../lib/teamHub/commander/context/inlinePrompt'
-import type { CommanderMessage } from '../../../lib/teamHub/commander/context/transcript'
+import type { CommanderLine, CommanderMessage } from '../../../lib/teamHub/commander/context/transcript'
 import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
 import { hearerOf } from '../../../lib/teamHub/commander/operating/hearer'
 import { runOperatingCommand } from '../../../lib/teamHub/commander/operating/runCommand'
@@ -169,7 +169,8 @@ export function createCommander({
       if (waiting && !saidBefore && isAnswer(text, project, existingTasks)) {
         const before = log.messagesOf(project.id).slice(0, -1)
         const order = () => startWork(text, project, selection, asker, before)
-        return void (await answerWorker({ ...waiting, ...engine }, text, project, asker, order))
+        const line = { text, selection }
+        return void (await answerWorker({ ...waiting, ...engine }, line, project, asker, order))
       }
       const stopped = isContinueWorkCommand(text) && stoppedTask(log.supervisorOf(project.id), existingTasks)
       const owner = stopped ? ownerOf(stopped) : undefined
@@ -184,20 +185,33 @@ export function createCommander({
   /** It knows best whether the words answer its question. Where they don't, it waits on, and they become an `order`. */
   async function answerWorker(
     waiting: Omit<ChildWork, 'prompt'>,
-    text: string,
+    line: CommanderLine,
     project: CommanderProject,
     asker: Asker,
     order: () => Promise<unknown>,
   ): Promise<void> {
     const known = () => log.supervisorOf(project.id)
     const asked = known()?.children.find(({ taskRef }) => taskRef === waiting.taskRef)
+    const { text } = line
+    let decide = () => {}
+    const isDecided = new Promise<void>(resolve => {
+      decide = resolve
+    })
     async function onOrder(): Promise<void> {
       if (asked) await log.changeSupervisor(project, afterOtherWords(known(), asked))
       await order().catch(error => tellFailure(project, error))
       void panel.reloadTaskProjection(project.id)
+      decide()
+    }
+    function onResult(answer: string): void {
+      decide()
+      asker.onResult?.(answer)
     }
     const work = { ...waiting, prompt: buildAnswerPrompt(text) }
-    await workers.start(project, work, text, { ...asker, onOrder })
+    await workers.start(project, work, text, { ...asker, onOrder, onResult })
+    // Until then nobody else knows of the order that it may be, and a reload ends the worker.
+    if (hearerOf(text, { isWorkerWaiting: false }) === 'task')
+      void openLines.keepUntil(project.id, line, () => isDecided)
   }
 
   /** Tasks that have asked the person something. One that runs again got its answer in its own chat. */
