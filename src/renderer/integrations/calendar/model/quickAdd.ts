@@ -48,11 +48,12 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
   }
 
   const isTonight = /\btonight\b/i.test(text)
-  // Beside it, other numbers aren't the date: "Sprint 1/2 review tomorrow".
   let daysAhead = take(DAY_WORD, ([, today]) => (today ? 0 : 1))
-  if (daysAhead === undefined) {
+  // Beside it, a date only says the same once more. Other numbers are none: "Sprint 1/2 review tomorrow".
+  if (daysAhead !== undefined) takeDate(take, now, { daysAhead })
+  else {
     const weekday = takeWeekday(take, now)
-    daysAhead = takeDate(take, now, weekday) ?? weekday
+    daysAhead = takeDate(take, now, { weekday }) ?? weekday
   }
   const minutes = take(DURATION, durationOf) ?? 60
   const minute =
@@ -83,7 +84,11 @@ function takeWeekday(take: Take, now: Date): number | undefined {
 }
 
 /** In how many days a written date is. Without a year it is the next one that comes. */
-function takeDate(take: Take, now: Date, weekday?: number): number | undefined {
+function takeDate(
+  take: Take,
+  now: Date,
+  { daysAhead, weekday }: { daysAhead?: number; weekday?: number },
+): number | undefined {
   const daysUntil = (day: number, month: number, writtenYear?: string): number | undefined => {
     const dateIn = (year: number) => new Date(year, month - 1, day)
     const ahead = (year: number) => calendarDaysBetween(+now, +dateIn(year))
@@ -92,7 +97,8 @@ function takeDate(take: Take, now: Date, weekday?: number): number | undefined {
       ? [Number(writtenYear.padStart(4, '20'))]
       : Array.from({ length: 9 }, (_, later) => now.getFullYear() + later).filter(year => ahead(year) >= 0)
     const year = years.find(year => dateIn(year).getDate() === day && dateIn(year).getMonth() === month - 1)
-    return year && ahead(year)
+    const found = year && ahead(year)
+    return (daysAhead ?? found) === found ? found : undefined
   }
   const monthOf = (name: string) => MONTHS.indexOf(name.slice(0, 3).toLowerCase()) + 1
   return (

@@ -24,6 +24,7 @@ test.each([
   ['3 apples for Ben tomorrow at 10am', '3 apples for Ben', '10T10:00', '10T11:00'],
   ['call 13.1. noon', 'Call', '13T12:00', '13T13:00'],
   ['Sprint 1/2 review tomorrow at 3', 'Sprint 1/2 review', '10T15:00', '10T16:00'],
+  ['Dentist tomorrow, 10 January at 9', 'Dentist', '10T09:00', '10T10:00'],
   ['Sprint 1/2 review friday at 3', 'Sprint 1/2 review', '16T15:00', '16T16:00'],
   ['Sprint review monday 1/12 at 3', 'Sprint review', '12T15:00', '12T16:00'],
 ])('quick add reads "%s"', (text, summary, start, end) => {
