@@ -55,17 +55,23 @@ test('a reply that was cut off goes to one window', async () => {
   expect(await drafts.takeTurns(2)).toEqual([])
 })
 
-test.each(['write', 'readAll'] as const)(
-  'what a failed %s keeps from the disk is told, and stays until it works',
-  async work => {
-    const { files, start } = setUp()
-    vi.spyOn(files, work).mockRejectedValueOnce(new Error('ENOSPC: no space left on device, write'))
-    const drafts = start()
-    await expect(drafts.keep({ key, queued: [waiting('a')] }, 1)).rejects.toThrow('ENOSPC')
-    await Promise.all([drafts.keep({ key }, 1), drafts.list().then(drafts.writeAll)])
-    expect(await start().list()).toHaveLength(1)
-  },
-)
+test('what a full disk refuses is told, and written once it has room, also if its window is closed by then', async () => {
+  const { files, start } = setUp()
+  vi.spyOn(files, 'write').mockRejectedValueOnce(new Error('ENOSPC: no space left on device, write'))
+  const drafts = start()
+  await expect(drafts.keep({ key, queued: [waiting('a')] }, 1)).rejects.toThrow('ENOSPC')
+  await drafts.writeAll()
+  expect(await start().list()).toHaveLength(1)
+})
+
+test('what comes while the drafts can’t be read stays until they can', async () => {
+  const { files, start } = setUp()
+  vi.spyOn(files, 'readAll').mockRejectedValueOnce(new Error('EIO: i/o error, scandir'))
+  const drafts = start()
+  await expect(drafts.keep({ key, queued: [waiting('a')] }, 1)).rejects.toThrow('EIO')
+  await Promise.all([drafts.keep({ key }, 1), drafts.list().then(drafts.writeAll)])
+  expect(await start().list()).toHaveLength(1)
+})
 
 test('the windows in which something was left are known after a restart, the latest first', async () => {
   const { start } = setUp()

@@ -11,6 +11,7 @@ import { ownerOf } from './draftKey'
 /** While a person types, and while a reply grows, their record is written this often. */
 const WORDS_MS = 500
 const REPLY_MS = 3000
+const RETRY_MS = 5000
 
 export interface ChatDraftsNeeds {
   files: DraftFiles
@@ -73,9 +74,15 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
     return plan
   }
 
-  function write(key: string): Promise<void> {
+  async function write(key: string): Promise<void> {
     const draft = drafts.get(key)
-    return draft ? files.write(draft) : files.remove(key)
+    try {
+      await (draft ? files.write(draft) : files.remove(key))
+    } catch (error) {
+      // The window that would ask for it again may be closed by the time that the disk has room.
+      writeWithin(RETRY_MS, key).catch(() => {})
+      throw error
+    }
   }
 
   return {
