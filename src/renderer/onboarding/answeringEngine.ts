@@ -7,6 +7,7 @@ import { canStepIn, cloudEngineOptions, engineOptions } from '../engines'
 import { isCloudEngine } from '../engines/enginePickerGroups'
 import type { Workbench } from '../frame'
 import { windowStorage } from '../windowStorage'
+import { readQueuedTalkFirstMessage } from './signInQueue/queuedMessage'
 
 /** Set while new chats begin in the cloud only because this computer had no engine. */
 const IN_CLOUD_FOR_NOW = 'tarquen:in-cloud-for-now:v1'
@@ -39,7 +40,7 @@ export async function settleOnEngine(
 
 /** Switches to an engine that the person installs instead of signing in. */
 export function followNewEngine(workbench: Workbench): void {
-  const { engines } = workbench
+  const { chats, engines } = workbench
   const account = accountOf(workbench)
   function look(): void {
     const { config } = account.state.getState()
@@ -48,9 +49,17 @@ export function followNewEngine(workbench: Workbench): void {
     const local = engineOptions(readiness).find(canStepIn)
     if (!local && !isSignedIn(config)) return
     windowStorage.remove(IN_CLOUD_FOR_NOW)
-    if (local && !isSignedIn(config) && isCloudEngine({ id: defaults.backend }))
-      engines.setDefaults({ backend: local.id })
+    if (!local || isSignedIn(config)) return
+    if (isCloudEngine({ id: defaults.backend })) engines.setDefaults({ backend: local.id })
+    // The chat that has asked them for an account goes on with it, too.
+    const waiting = readQueuedTalkFirstMessage(windowStorage)
+    if (waiting) void chats.saveEngineChoice(waiting.projectId, waiting.threadId, { backend: local.id })
   }
-  account.state.subscribe(look)
   engines.state.subscribe(look)
+  account.state.subscribe(({ config }, before) => {
+    look()
+    // The configuration is read anew when the person comes back to the window, perhaps from an installation.
+    const tellsOfEngine = config !== before.config && engineOptions(config?.cli).some(canStepIn)
+    if (tellsOfEngine && windowStorage.read(IN_CLOUD_FOR_NOW)) void engines.refreshReadiness()
+  })
 }

@@ -1,3 +1,5 @@
+import { mkdirSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { startFakeBackend } from '../../fakes/backend/server'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
@@ -12,9 +14,16 @@ test.skipIf(hasRealEngine)(
     const backend = await startFakeBackend()
     onTestFinished(backend.close)
     const home = temporaryFolder()
-    const env = { TARQUEN_BACKEND_URL: backend.url, TARQUEN_APP_URL: backend.url }
-    const newcomer = await startApplication({ home, env })
-    const { page } = newcomer
+    const { TARQUEN_CLAUDE_BIN: claude, ...env } = fakeClaude().env
+    const { page } = await startApplication({
+      home,
+      env: {
+        ...env,
+        TARQUEN_BACKEND_URL: backend.url,
+        TARQUEN_APP_URL: backend.url,
+        TARQUEN_CLI_READINESS_CACHE_MS: '1',
+      },
+    })
     const { chat, list, press, reads, say } = person(page)
     await page.getByRole('textbox', { name: 'Your answer' }).fill('Ann')
     await page.keyboard.press('Enter')
@@ -34,11 +43,16 @@ test.skipIf(hasRealEngine)(
     await page.keyboard.press('Escape')
     await chat.getByRole('button', { name: 'Skip' }).waitFor()
     expect(await chat.innerText()).toContain('Plan the harvest')
-    await newcomer.quit()
 
-    const later = person((await startApplication({ home, env: { ...env, ...fakeClaude().env } })).page)
-    await later.press('New chat')
-    await later.say('And tomorrow?')
-    await later.reads('You said: And tomorrow?')
+    mkdirSync(join(home, '.local/bin'), { recursive: true })
+    symlinkSync(claude, join(home, '.local/bin/claude'))
+    await page.evaluate(`window.dispatchEvent(new Event('focus'))`)
+    await list.getByText('Will it rain?').click()
+    await chat.getByRole('button', { name: 'Engine' }).getByText('Claude').waitFor()
+    await say('And now?')
+    await reads('You said: And now?')
+    await press('New chat')
+    await say('And tomorrow?')
+    await reads('You said: And tomorrow?')
   },
 )
