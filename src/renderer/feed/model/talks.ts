@@ -231,8 +231,6 @@ export function createTalks(
 
   return {
     state,
-    /** What was typed and not sent, by card. */
-    drafts: new Map<string, string>(),
     goesToAuthor,
     loadMessages,
     send,

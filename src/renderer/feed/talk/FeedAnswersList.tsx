@@ -55,7 +55,12 @@ export function FeedAnswersList({ card }: { card: FeedCard }) {
       {card.social && replies.length > 0 && (
         <li>
           {isReplying ? (
-            <FeedReplyForm label="Write a reply" onReply={reply} onClose={() => setIsReplying(false)} />
+            <FeedReplyForm
+              cardId={card.id}
+              label="Write a reply"
+              onReply={reply}
+              onClose={() => setIsReplying(false)}
+            />
           ) : (
             <TextButton onClick={() => setIsReplying(true)}>Reply</TextButton>
           )}

@@ -1,10 +1,14 @@
 import { type FormEvent, useRef, useState } from 'react'
 import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { SHORT_TEXT_MAX } from '../../../lib/feed/view/records'
+import { usePlace } from '../../frame'
+import { keptTexts, useKeptText } from '../../keptTexts'
 import { Button } from '../../ui'
 import './talk.css'
 
 interface FeedReplyFormProps {
+  /** The card that is answered, if any. */
+  cardId?: string
   label: string
   maxLength?: number
   /** `again`: it was sent, and the form stays. False: it wasn't sent. */
@@ -14,8 +18,15 @@ interface FeedReplyFormProps {
 }
 
 /** One line, and "Send". */
-export function FeedReplyForm({ label, maxLength = SHORT_TEXT_MAX, onReply, onClose }: FeedReplyFormProps) {
-  const [text, setText] = useState('')
+export function FeedReplyForm({
+  cardId = '',
+  label,
+  maxLength = SHORT_TEXT_MAX,
+  onReply,
+  onClose,
+}: FeedReplyFormProps) {
+  const keptAs = `feed-reply:${usePlace(place => place.projectId)}/${cardId}`
+  const [text, setText] = useKeptText(keptAs)
   const [isRefused, setIsRefused] = useState(false)
   const [inTurn] = useState(() => createKeyedQueue())
   const field = useRef<HTMLInputElement>(null)
@@ -31,7 +42,7 @@ export function FeedReplyForm({ label, maxLength = SHORT_TEXT_MAX, onReply, onCl
     const outcome = await inTurn('', () => onReply(words))
     underway.current -= 1
     setIsRefused(!outcome)
-    if (!outcome) setText(now => `${words} ${now}`.trim())
+    if (!outcome) setText(`${words} ${keptTexts.read(keptAs)}`.trim())
     // The next words may be on their way, or half typed.
     if (outcome === true && underway.current === 0 && field.current?.value === '') onClose?.()
   }

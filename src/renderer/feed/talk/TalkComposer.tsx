@@ -3,6 +3,8 @@ import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
 import { type AskableMember, askableMembers } from '../../../lib/feed/view/conversation'
 import { type FeedCard, MESSAGE_MAX } from '../../../lib/feed/view/records'
+import { usePlace } from '../../frame'
+import { useKeptText } from '../../keptTexts'
 import { Button } from '../../ui'
 import { useFeed, useMembers, useView } from '../sessionContext'
 
@@ -14,7 +16,8 @@ export function TalkComposer({ card, isBusy }: { card: FeedCard; isBusy: boolean
   const { talks, client, live } = useFeed()
   const { askAny, replyMax } = useView(state => state.abilities)
   const askable = askableMembers(card, useMembers(), askAny && client.isLocal, card.social)
-  const [text, setText] = useState(talks.drafts.get(card.id) ?? '')
+  const projectId = usePlace(place => place.projectId)
+  const [text, setText] = useKeptText(`feed-talk:${projectId}:${card.id}`)
   const [member, setMember] = useState<AskableMember>()
   const [highlight, setHighlight] = useState(0)
   /** Where the mention begins whose menu the person has closed. */
@@ -50,8 +53,6 @@ export function TalkComposer({ card, isBusy }: { card: FeedCard; isBusy: boolean
     setText(next)
     setHighlight(0)
     if (!MENTION.test(next)) setClosedAt(-1)
-    if (next) talks.drafts.set(card.id, next)
-    else talks.drafts.delete(card.id)
   }
 
   function pick(chosen: AskableMember): void {

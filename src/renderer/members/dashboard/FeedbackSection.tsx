@@ -1,5 +1,6 @@
-import { type FormEvent, useState } from 'react'
+import type { FormEvent } from 'react'
 import { useWorkbench } from '../../frame'
+import { keptTexts, useKeptText } from '../../keptTexts'
 import { Button, TextField } from '../../ui'
 import { typedSince } from '../../ui/typedSince'
 import type { TeammateProps } from './TeammateDashboard'
@@ -8,14 +9,15 @@ import { orThrow, useOutcome } from './useOutcome'
 /** A note that the teammate reads before its next run, without a chat. */
 export function FeedbackSection({ projectPath, member: { slug, name } }: TeammateProps) {
   const { bridge } = useWorkbench()
-  const [text, setText] = useState('')
+  const keptAs = `teammate-feedback:${projectPath}/${slug}`
+  const [text, setText] = useKeptText(keptAs)
   const { isBusy, attempt, outcome } = useOutcome()
   function send(event: FormEvent): void {
     event.preventDefault()
     if (isBusy) return
     void attempt('Could not save the note. Try again.', async () => {
       const { goalSet, resumed } = await orThrow(bridge.writeMemberFeedbackInbox({ projectPath, slug, text }))
-      setText(now => typedSince(text, now))
+      setText(typedSince(text, keptTexts.read(keptAs)))
       if (goalSet) return `New goal: ${goalSet}`
       return resumed ? `${name} is picking it up now.` : `${name} reads it before the next run.`
     })

@@ -3,17 +3,20 @@ import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { oneLine } from '../../../lib/base/text/plainText'
 import { usePlace, useWorkbench } from '../../frame'
+import { keptTexts, useKeptText } from '../../keptTexts'
 import { Button, Menu, MenuChoice, MenuChoices, TextField } from '../../ui'
 import { isFocusFree } from '../../ui/isFocusFree'
 import { useBoardSession, useBoardState } from './boardContext'
 
-/** Files a rough idea as a task. It stays mounted while hidden, so that a look at another mode loses no words. */
+const KEPT_AS = 'task-idea'
+
+/** Files a rough idea as a task. It stays mounted while hidden, so that a look at another mode keeps all that was chosen. */
 export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
   const { board } = useBoardSession()
   const listed = useStore(useWorkbench().projects.state, ({ list }) => list)
   const activeId = usePlace(place => place.projectId)
   const isBusy = useBoardState(state => state.creating > 0)
-  const [text, setText] = useState('')
+  const [text, setText] = useKeptText(KEPT_AS)
   const [tag, setTag] = useState('')
   const [chosenId, setChosenId] = useState('')
   const inputId = useId()
@@ -28,7 +31,7 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
   function add(): void {
     if (!project || !text.trim()) return
     setText('')
-    const onFailed = () => setText(now => `${text} ${now}`.trim())
+    const onFailed = () => setText(`${text} ${keptTexts.read(KEPT_AS)}`.trim())
     void board.createTaskFromCapture({ project, text, tag, onFailed })
   }
   function onKeyDown({ key, shiftKey, nativeEvent }: KeyboardEvent): void {
