@@ -107,7 +107,7 @@ export function createWorkbench(bridge: Bridge, contributions: readonly Contribu
       // The window's own ground is seen while it is resized.
       bridge.setThemePreference(readThemePreference()).catch(() => {})
       // Unsent words are there before anybody writes on, unless a slow disk would hold the window up.
-      drafting ??= restoreChatDrafts({ bridge, chats })
+      drafting ??= restoreChatDrafts({ bridge, chats, projects })
       await Promise.all([projects.load(), within(DRAFTS_PATIENCE_MS, drafting)])
       const { list } = projects.state.getState()
       if (!list) return

@@ -5,8 +5,9 @@
 import type { Bridge } from '../../../../../bridge/page'
 import { chatOfDraft, isWindowsOwn, windowsOwnKey } from '../../../../lib/threads/drafts/draftKey'
 import type { ChatDraftChange } from '../../../../types'
+import type { Projects } from '../../../projects/projects'
 import type { Chats } from '../../model'
-import { createDraftStore, withoutContents } from './draftStore'
+import { createDraftStore, type Draft, withoutContents } from './draftStore'
 
 /** Sending a pasted log takes its time, so it waits for a pause in the typing. */
 const SHORT_TEXT = 50_000
@@ -18,10 +19,11 @@ export const chatDrafts = createDraftStore()
 export interface DraftsNeeds {
   bridge: Pick<Bridge, 'getWindowDraftOwner' | 'listChatDrafts' | 'onChatDraft'>
   chats: Pick<Chats, 'keepDraft' | 'state'>
+  projects: Pick<Projects, 'find'>
 }
 
-/** Brings back what was unsent, and has everything kept from now on. What has been typed meanwhile comes first. */
-export async function restoreChatDrafts({ bridge, chats }: DraftsNeeds): Promise<void> {
+/** Brings back what was unsent, and has everything kept from now on. */
+export async function restoreChatDrafts({ bridge, chats, projects }: DraftsNeeds): Promise<void> {
   /** What other windows have changed since the drafts were read. */
   const heard: ChatDraftChange[] = []
   let hear = (change: ChatDraftChange): void => void heard.push(change)
@@ -60,5 +62,15 @@ export async function restoreChatDrafts({ bridge, chats }: DraftsNeeds): Promise
   for (const draft of [...kept, ...heard]) show(draft)
   hear = show
   chatDrafts.follow(handOverSoon)
-  for (const [key, draft] of typed) chatDrafts.write(key, draft)
+  // On a slow disk a person writes before that. Their message goes on; a form can't, so there the new one counts.
+  for (const [key, draft] of typed) {
+    const isMessage = projects.find(chatOfDraft(key).projectId)
+    chatDrafts.write(key, isMessage ? joined(chatDrafts.read(key), draft) : draft)
+  }
 }
+
+const joined = (before: Draft, since: Draft): Draft => ({
+  ...since,
+  text: [before.text, since.text].filter(Boolean).join('\n'),
+  attachments: [...before.attachments, ...since.attachments],
+})
