@@ -84,6 +84,7 @@ export function layoutRequestsFeature({
     state.draftOwner = next
     if (await layout.save()) return next
     state.draftOwner = own
+    if (own) return own
     throw new Error('Could not save the window draft identity.')
   }
 }

@@ -100,7 +100,7 @@ test('on a full disk no tab counts as saved, and no draft identity is given out'
 })
 
 test('a window without unsent words goes on with those of a closed one, and never with what another has', async () => {
-  const { tarquen, unsentWords } = launch([
+  const { tarquen, unsentWords, write } = launch([
     savedOn('a', { draftOwner: 'own' }),
     savedOn('b', { draftOwner: 'others' }),
   ])
@@ -110,6 +110,8 @@ test('a window without unsent words goes on with those of a closed one, and neve
   }
   expect(await ownerWhile('others')).toBe('own')
   expect(await ownerWhile('others', 'left', 'own')).toBe('own')
+  write.mockRejectedValueOnce(new Error('ENOSPC'))
+  expect(await ownerWhile('others', 'left')).toBe('own')
   expect(await ownerWhile('others', 'left')).toBe('left')
 })
 
