@@ -106,9 +106,11 @@ test('a first sync joins two folders and keeps both versions of a conflict', asy
     'nuvro/team/ada/now.md': 'Resting',
   })
   expect(await engine.hasLocalChanges(target)).toBe(false)
-  writeTree(here, { 'nuvro/team/ada/feedback.md': '- [ ] Prune the roses' })
-  expect(await engine.hasLocalChanges(target)).toBe(true)
-  rmSync(join(here, 'nuvro/team/ada/feedback.md'))
+  for (const written of ['nuvro/team/ada/feedback.md', '.nuvro/commands/prune.md']) {
+    writeTree(here, { [written]: 'Prune the roses' })
+    expect(await engine.hasLocalChanges(target), written).toBe(true)
+    rmSync(join(here, written))
+  }
   expect(await engine.status(target)).toMatchObject({ last: { files: 9, skipped: 0 } })
   rmSync(join(here, 'a.txt'))
   expect(await engine.hasLocalChanges(target)).toBe(true)

@@ -12,10 +12,10 @@ export const SKIP_DIRS: ReadonlySet<string> = new Set(
 
 /**
  * What a team at work notes down without end. It travels with the next edit, or while the cloud computer is awake, and is no
- * reason to wake that. Feedback is: it holds what the person asks for.
+ * reason to wake that. Feedback and the settings in `.nuvro` are: the person writes them.
  */
 export const isTeamRecord = (path: string): boolean =>
-  /^(\.nuvro|nuvro\/runs)\//.test(path) ||
+  /^(\.nuvro\/state|nuvro\/runs)\//.test(path) ||
   (isMemberNotePath(path, path.split('/')[2] ?? '') && !path.endsWith('/feedback.md'))
 
 /** Ends the name of a file that is still being written. */
