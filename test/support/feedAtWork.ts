@@ -11,6 +11,7 @@ import { writeTree } from './cloudFolders/trees'
 import { fakeBridge } from './fakeIpc'
 import { nuvroCliAtWork } from './nuvroCliAtWork'
 import { temporaryFolder } from './temporaryFolder'
+import { trustedFolder } from './trustedFolder'
 
 export interface FeedAtWork extends Partial<FeedServiceNeeds> {
   /** Without them the folder is bare: no team and no state. */
@@ -25,7 +26,8 @@ export async function feedAtWork({ cards = [feedCard('c1')], ...needs }: FeedAtW
   if (cards) write({ 'nuvro/team/ava/MEMBER.md': 'role: Gardener', [FEED_FILE]: JSON.stringify({ cards }) })
 
   const { bridge, tarquen, page } = fakeBridge()
-  const { tool, nuvroCli, runProcessCapture } = nuvroCliAtWork(home)
+  const mayStartTeam = needs.folderTrust?.mayTeamWork ?? trustedFolder.mayStartTeam
+  const { tool, nuvroCli, runProcessCapture } = nuvroCliAtWork(home, { ...trustedFolder, mayStartTeam })
   const client = await connectedClient()
   const account = { backendUrl: client.url, authToken: client.token }
   const logged: Record<string, unknown>[] = []

@@ -1,7 +1,7 @@
 /** What the parts that start programs ask of a folder, for one that the person trusts. */
 export const trustedFolder = {
   isTrusted: async () => true,
-  mayStartTeam: async () => true,
+  mayStartTeam: async (_folder: string) => true,
   hasQuietGit: async () => true,
   gitEnv: async () => ({}),
 }

@@ -52,6 +52,10 @@ test('no engine is put to work in a folder that isn’t trusted, whoever asks fo
   ])
     expect(await answer).toMatchObject({ status: 403, message: expect.stringContaining('trust') })
   expect(commands()).toEqual([])
+  // Reading on and dismissing put nobody to work.
+  await tarquen.feedPass({ source, cardIds: ['c1'] })
+  await tarquen.feedDecide({ source, cardId: 'c1', choice: 'dismiss' })
+  expect(commands()).toEqual(['pass --json -- c1', 'decide --json -- c1 dismiss'])
 })
 
 test('a setup that hangs is given up only when it has gone, and one that fails leaves the plain start', async () => {

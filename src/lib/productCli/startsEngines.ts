@@ -5,7 +5,8 @@
 const HARMLESS = [
   /^(--version|99|calendar|gmail|imessage|init|integrations|nuvro\.md|slack|task)( |$)/,
   /^campaign (answer|clear|event|list|pause|resume|show|stop)( |$)/,
-  /^feed (cards|clear|dismiss|engines|members?|messages|notes|react|repl(y|ies)|say|settings|theme)( |$)/,
+  /^feed (cards|clear|dismiss|engines|members?|messages|notes|pass|react|repl(y|ies)|say|settings|theme)( |$)/,
+  /^feed decide .* dismiss$/,
   /^member (create|goal|list|loop|review|status)( |$)/,
   /^((codex-goal|mission|xp) status|engine roster|improve revisions|skill (audit|list))( |$)/,
   /^\S+ (help|\S+ --help)( |$)/,

@@ -35,10 +35,9 @@ export function createFeedTool(needs: FeedToolNeeds) {
 
   /** Tried once, since it may have changed something. */
   async function run(source: LocalSource, sub: string, command?: Command): Promise<FeedAnswer> {
-    const isDismissal = sub === 'decide' && command?.words?.at(-1) === 'dismiss'
-    const mayStartWork = !isDismissal && startsEngines(['feed', sub])
-    if (mayStartWork && !(await mayTeamWork(source.projectPath))) return NOT_TRUSTED
-    return runCli(source.projectPath, commandLine(sub, command)).then(readLocal, () => NOT_READY)
+    const args = commandLine(sub, command)
+    if (startsEngines(args) && !(await mayTeamWork(source.projectPath))) return NOT_TRUSTED
+    return runCli(source.projectPath, args).then(readLocal, () => NOT_READY)
   }
 
   async function abilities({ projectPath }: LocalSource): Promise<FeedAbilities> {
