@@ -13,7 +13,7 @@ import { placeToRead, placeToWrite, placeToWriteSync } from '../base/files/outsi
 import { isSecretPath } from '../security/fileAccess/sensitivePaths'
 import { isTrustedSync } from '../security/folderTrust/trustedFolders'
 
-const OWN_FOLDERS = ['nuvro', '.nuvro']
+export const OWN_FOLDERS = ['nuvro', '.nuvro']
 /** In these, a folder is called what a person has called it: perhaps "nuvro", as the first teammate is. */
 const NAMED_BY_PEOPLE = ['team', 'features', 'skills']
 

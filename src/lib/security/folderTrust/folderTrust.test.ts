@@ -66,16 +66,22 @@ test('a folder that brings nothing along asks nothing; one question tells all th
 test('what lies above a folder counts as well, since engines look there', async () => {
   const { folder, write, trust, questions } = personWith()
   write({ '.mcp.json': '{"mcpServers":{"a":{"command":"a"}}}', 'site/index.html': '' })
+  const link = join(temporaryFolder(), 'site')
+  symlinkSync(join(folder, 'site'), link)
   expect([await trust.mayStartTeam(join(folder, 'site')), questions().length]).toEqual([false, 1])
+  expect([await trust.mayStartTeam(link), questions().length]).toEqual([false, 2])
 })
 
-test('a folder whose team lies elsewhere asks before an engine works there', async () => {
-  const { folder, page, trust, answers, questions } = personWith()
-  symlinkSync(temporaryFolder(), join(folder, 'nuvro'))
-  answers(TRUST)
-  expect(await trust.askBeforeWork(folder, page)).toBe(true)
-  expect(questions()).toEqual(['This folder wants to keep its team and notes in another folder. Trust it?'])
-})
+test.each(['nuvro', '.nuvro'])(
+  'a folder whose %s lies elsewhere asks before an engine works there',
+  async own => {
+    const { folder, page, trust, answers, questions } = personWith()
+    symlinkSync(temporaryFolder(), join(folder, own))
+    answers(TRUST)
+    expect(await trust.askBeforeWork(folder, page)).toBe(true)
+    expect(questions()).toEqual(['This folder wants to keep its team and notes in another folder. Trust it?'])
+  },
+)
 
 test('a question that was only closed rests until the next start', async () => {
   const { home, folder, write, trust, questions } = personWith()

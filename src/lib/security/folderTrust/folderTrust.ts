@@ -65,22 +65,22 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     return response === TRUST
   }
 
+  /** Asks only about what `isMeant`. Where the folder wants nothing of that, the answer is `ifNothing`. */
   async function mayRun(
     folder: string,
     page?: Page,
     isMeant = (_wish: FolderWish) => true,
+    ifNothing = false,
   ): Promise<boolean> {
     if (await folders.isTrusted(folder)) return true
     const wishes = await wishesOf(folder)
-    if (!wishes.some(isMeant)) return false
+    if (!wishes.some(isMeant)) return ifNothing
     // What can't be asked counts as no.
     return shareQuestion(resolve(folder), () => ask(folder, wishes, page)).catch(() => false)
   }
 
-  const mayWorkFreely = async (folder: string, isMeant: (wish: FolderWish) => boolean, page?: Page) =>
-    (await folders.isTrusted(folder)) ||
-    !(await wishesOf(folder)).some(isMeant) ||
-    mayRun(folder, page, isMeant)
+  const mayWorkFreely = (folder: string, isMeant: (wish: FolderWish) => boolean, page?: Page) =>
+    mayRun(folder, page, isMeant, true)
 
   return {
     isTrusted: folders.isTrusted,

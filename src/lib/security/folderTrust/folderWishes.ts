@@ -1,7 +1,7 @@
 /** What a folder brings along that would run by itself: told to the person before they say whether they trust it. */
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
-import { pathExistsAsync } from '../../base/files/fileProbes'
+import { pathExistsAsync, realPathOf } from '../../base/files/fileProbes'
 import { guardedRead } from '../../base/files/guardedRead'
 import { readsOutside } from '../../base/files/outside'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
@@ -11,6 +11,7 @@ import { ellipsize } from '../../base/text/plainText'
 import { pluralize } from '../../base/text/pluralize'
 import { listProjectNuvroDirs } from '../../docs/projectNotes/subjectFolders'
 import { memberLoopSlug } from '../../members/identity'
+import { OWN_FOLDERS } from '../../projects/ownFolders'
 
 const LONGEST_SETTINGS = 2 ** 20
 const LONGEST_NAME = 40
@@ -49,9 +50,9 @@ export interface WishesNeeds {
 }
 
 export async function folderWishes(folder: string, { git, hired = [] }: WishesNeeds): Promise<FolderWish[]> {
-  const [members, isTeamElsewhere, engines, { names: gitPrograms }, programs] = await Promise.all([
+  const [members, ownOutside, engines, { names: gitPrograms }, programs] = await Promise.all([
     listProjectNuvroDirs(folder, 'team'),
-    readsOutside(join(folder, 'nuvro'), folder),
+    Promise.all(OWN_FOLDERS.map(name => readsOutside(join(folder, name), folder))),
     Promise.all(
       Object.entries(ENGINE_SETTINGS).map(([engine, paths]) => engineWishes(folder, engine, paths)),
     ),
@@ -63,7 +64,7 @@ export async function folderWishes(folder: string, { git, hired = [] }: WishesNe
   return [
     ...wishes('team', team.length > 0 ? [`have ${namesOf(team)} work without being asked`] : []),
     // Its engines would read and write there.
-    ...wishes('engines', isTeamElsewhere ? ['keep its team and notes in another folder'] : []),
+    ...wishes('engines', ownOutside.includes(true) ? ['keep its team and notes in another folder'] : []),
     ...wishes('engines', engines.flat()),
     ...wishes(
       'git',
@@ -110,17 +111,19 @@ function commandsIn(value: unknown): number {
   }, 0)
 }
 
-const settingsFor = (folder: string, paths: string[]): Promise<string[]> =>
-  present(
-    folder,
-    placesOf(folder).flatMap(place => paths.map(path => join(place, path))),
+async function settingsFor(folder: string, paths: string[]): Promise<string[]> {
+  // An engine that is started behind a link finds itself in the real folder.
+  const [path, home] = await Promise.all([realPathOf(folder), realPathOf(homedir())])
+  return present(
+    path,
+    withFoldersAbove(path, home).flatMap(place => paths.map(path => join(place, path))),
   )
+}
 
-/** The folder, and those above. From the home folder up, the settings are the person's own. */
-function placesOf(folder: string): string[] {
-  const path = resolve(folder)
-  const above = dirname(path)
-  return pathIsUnder(homedir(), above) ? [path] : [path, ...placesOf(above)]
+/** From the home folder up, the settings are the person's own. */
+function withFoldersAbove(folder: string, home: string): string[] {
+  const above = dirname(folder)
+  return pathIsUnder(home, above) ? [folder] : [folder, ...withFoldersAbove(above, home)]
 }
 
 async function present(folder: string, paths: string[]): Promise<string[]> {
