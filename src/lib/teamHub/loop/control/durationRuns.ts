@@ -130,7 +130,6 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
 
   async function start(root: string, request: LoopRequest, source?: string) {
     if (await isBusy(root)) return refuse('A timed orchestration loop is already running.')
-    if (request.execute && !(await needs.mayStartTeam(root))) return refuse(TEAM_NOT_TRUSTED)
     const plan = planTeamHubDuration(request)
     const how = { mode: modeOf(request), ...plan }
     if (isSelfTest) return { ...how, ...(await startForSelfTest(root, request, plan, source)) }
@@ -231,8 +230,11 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
 
   return {
     /** `source` is who asks, where it isn't the loop's own controls. Only those set and clear the left-on flag. */
-    startTeamHubDurationRun: (root: string, request: LoopRequest, source?: string) =>
-      inTurn(root, () => start(root, request, source)),
+    async startTeamHubDurationRun(root: string, request: LoopRequest, source?: string) {
+      // Not in turn: while the person is asked, the status is still told.
+      if (request.execute && !(await needs.mayStartTeam(root))) return refuse(TEAM_NOT_TRUSTED)
+      return inTurn(root, () => start(root, request, source))
+    },
     readTeamHubDurationStatus: (root: string) => inTurn(root, () => status(root)),
     stopTeamHubDurationRun: (root: string, source?: string) => inTurn(root, () => stop(root, source)),
     /** Does nothing unless the flag is on for this project and no run of it is alive. */
