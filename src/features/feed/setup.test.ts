@@ -48,6 +48,7 @@ test('no engine is put to work in a folder that isn’t trusted, whoever asks fo
     tarquen.feedStart({ source, auto: true }),
     tarquen.feedPing({ source, reason: 'event' }),
     tarquen.feedDiscuss({ source, cardId: 'c1' }),
+    tarquen.feedAskStream({ source, cardId: 'c1', member: 'ava', streamId: 's1' }),
     tarquen.feedSetMember({ source, name: 'ava', on: true }),
   ])
     expect(await answer).toMatchObject({ status: 403, message: expect.stringContaining('trust') })

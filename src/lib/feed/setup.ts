@@ -96,7 +96,7 @@ export function createFeedSetup(needs: FeedSetupNeeds) {
     const run: Run = { cards: new Set(), steps: 0, endedAt: null }
     rememberNewest(runs, root, run, RUNS_KEPT)
     const command = await tool.stream(source, 'setup')
-    const outcome: Outcome = command ? await follow(command, run, timeoutMs) : { failure: 'spawn' }
+    const outcome: Outcome = 'ok' in command ? { failure: 'spawn' } : await follow(command, run, timeoutMs)
     const { summary, failure = null, status = 0 } = outcome
     run.endedAt = now()
     const ms = Math.max(0, run.endedAt - startedAt)

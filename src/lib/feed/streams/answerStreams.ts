@@ -1,7 +1,15 @@
 /** A member's answer, word by word: in a card's conversation (talk), or as a comment when called on by name (ask). */
 import type { Fields } from '../../base/json/fields'
 import { collapseSpaces } from '../../base/text/plainText'
-import { answered, type FeedAnswer, failed, NO_MESSAGE, NOT_READY, tooLong } from '../answers'
+import {
+  answered,
+  type FeedAnswer,
+  type FeedFailure,
+  failed,
+  NO_MESSAGE,
+  NOT_READY,
+  tooLong,
+} from '../answers'
 import { readTalk } from '../cardActions'
 import { safeCardId, safeMemberName, safeStreamId } from '../inputs'
 import type { Operation } from '../operation'
@@ -62,12 +70,12 @@ export function createAnswerStreams(tool: FeedTool, send: Operation) {
   }
 
   function open(
-    command: StreamedCommand | null,
+    command: StreamedCommand | FeedFailure,
     streamId: string,
     listener: Listener,
     relay: Relay,
   ): FeedAnswer {
-    if (!command) return NOT_READY
+    if ('ok' in command) return command
     cancel(streamId)
     const stream = { command, windowId: listener.windowId, isCancelled: false }
     streams.set(streamId, stream)

@@ -97,7 +97,8 @@ export function createPingRounds(
     const able = await tool.ableTo('pingStream', source)
     if (!able || (await outOfMoney(able, words))) return null
     const reason = await reasonFor(tool, able, asked)
-    return tool.stream(able, 'ping', { flags: ['--reason', reason], words })
+    const command = await tool.stream(able, 'ping', { flags: ['--reason', reason], words })
+    return 'ok' in command ? null : command
   }
 
   async function pingPlainly(source: KeyedSource, asked: Fields): Promise<FeedAnswer> {

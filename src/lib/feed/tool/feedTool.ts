@@ -4,10 +4,10 @@ import { createSingleFlights } from '../../base/async/singleFlight'
 import { isRecent, MINUTE_MS } from '../../base/durations'
 import type { ProcessCapture } from '../../base/process/runProcessCapture'
 import { startsEngines } from '../../productCli/startsEngines'
-import { type FeedAnswer, NOT_READY, NOT_TRUSTED } from '../answers'
+import { type FeedAnswer, type FeedFailure, NOT_READY, NOT_TRUSTED } from '../answers'
 import type { KeyedSource, LocalSource } from '../source'
 import { type FeedAbilities, NO_ABILITIES, readAbilities } from './abilities'
-import type { CommandRunner } from './commandRunner'
+import type { CommandRunner, StreamedCommand } from './commandRunner'
 import { readLocal } from './readLocal'
 
 const BUSY_RETRY_MS = [150, 400, 900]
@@ -64,11 +64,15 @@ export function createFeedTool(needs: FeedToolNeeds) {
       return able ? run(able, sub, command) : NOT_READY
     },
 
-    /** Null when nothing can be started, or the folder isn't trusted. */
-    stream: async (source: LocalSource, sub: string, { flags = [], words }: Command = {}) =>
-      (await mayTeamWork(source.projectPath))
-        ? spawnCli(source.projectPath, commandLine(sub, { flags: [...flags, '--stream'], words }))
-        : null,
+    async stream(
+      source: LocalSource,
+      sub: string,
+      { flags = [], words }: Command = {},
+    ): Promise<StreamedCommand | FeedFailure> {
+      if (!(await mayTeamWork(source.projectPath))) return NOT_TRUSTED
+      const args = commandLine(sub, { flags: [...flags, '--stream'], words })
+      return (await spawnCli(source.projectPath, args)) ?? NOT_READY
+    },
   }
 
   async function probe(projectPath: string): Promise<FeedAbilities> {
