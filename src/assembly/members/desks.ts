@@ -35,6 +35,7 @@ export function assembleMemberDesks(areas: Areas): MemberDesks {
       engines: forOneRun,
       findExecutableOnPathAsync: createExecutableSearch(application.agentPathEnv),
       runProcessCapture: application.runProcessCapture,
+      gitEnv: security.folderTrust.gitEnv,
     }),
     broadcastChatEvent: threads.broadcastChatEvent,
     logTelemetry: launch.telemetry.logTelemetry,

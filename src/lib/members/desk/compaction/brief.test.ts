@@ -10,9 +10,10 @@ async function briefWith(installed: string[], run: Partial<ProcessCapture>) {
     engines: { claude: engine('claude'), codex: engine('codex') },
     findExecutableOnPathAsync: async name => (installed.includes(name) ? `/bin/${name}` : ''),
     runProcessCapture,
+    gitEnv: async folder => ({ QUIET_IN: folder }),
   })
   const thread = room([], { backend: 'codex', codexModel: 'gpt-1', nuvroContext: { compressedBrief: 'Old' } })
-  const brief = await writeBrief(thread, [said('Hi')])
+  const brief = await writeBrief(thread, [said('Hi')], '/garden')
   const [command, args = [], options] = runProcessCapture.mock.calls[0] ?? []
   return { brief, command: [command, ...args].join(' '), options }
 }
@@ -26,7 +27,7 @@ test('the room’s own engine writes the brief where it is installed, else the o
   expect(other).toMatchObject({
     brief: 'B',
     command: expect.stringContaining('claude -p --output'),
-    options: { env: { ACCOUNT: 'claude' } },
+    options: { cwd: '/garden', env: { ACCOUNT: 'claude', QUIET_IN: '/garden' } },
   })
 })
 

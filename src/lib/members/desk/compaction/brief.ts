@@ -7,6 +7,7 @@ import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
 import { ONE_RECORD } from '../../../engines/claude/claudeArguments'
 import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
 import type { EngineForOneRun } from '../../../engines/engines'
+import type { FolderTrust } from '../../../security/folderTrust/folderTrust'
 import { messageText } from '../messageText'
 
 const WORD_LIMIT = 800
@@ -15,6 +16,8 @@ export interface BriefNeeds {
   engines: Record<'claude' | 'codex', EngineForOneRun>
   findExecutableOnPathAsync: (name: string) => Promise<string>
   runProcessCapture: RunProcessCapture
+  /** Codex has git look at the folder before it answers. */
+  gitEnv: FolderTrust['gitEnv']
 }
 
 /** Empty when there is no engine or no answer. */
@@ -24,6 +27,7 @@ export function createBriefWriter({
   engines,
   findExecutableOnPathAsync,
   runProcessCapture,
+  gitEnv,
 }: BriefNeeds): WriteBrief {
   async function programOf(engine: keyof typeof engines): Promise<string> {
     const found = await engines[engine].find().catch(() => engine)
@@ -36,7 +40,7 @@ export function createBriefWriter({
     if (!spec) return ''
     const run = await runProcessCapture(spec.bin, spec.args, {
       cwd,
-      env: await engines[spec.engine].env(),
+      env: { ...(await engines[spec.engine].env()), ...(cwd && (await gitEnv(cwd))) },
       input: memberThreadCompactionPrompt(thread, head),
       timeoutMs: 90_000,
       forceKillAfterMs: 5000,
