@@ -228,6 +228,8 @@ test('a trusted project may have its whole folder elsewhere, and then its files 
   expect(await brief()).toContain(SECRET)
   await refuseForeignFolders(root)
   makeOwnFolder(join(root, 'nuvro/wiki'))
+  writeFileSync(join(target, 'nuvro/lease.json'), '{"held":true}')
+  expect(await readProjectJson(root, 'nuvro/lease.json')).toEqual({ held: true })
 
   symlinkSync(join(temporaryFolder(), 'MAP.md'), join(target, 'nuvro/MAP.md'))
   await expect(appendFile(join(root, 'nuvro/MAP.md'), 'x')).rejects.toThrow('leads out')

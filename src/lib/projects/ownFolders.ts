@@ -23,6 +23,10 @@ export const isForeign = (path: string): Promise<boolean> => isOffLimits(path, p
 /** Whether a writer must leave the path alone. */
 export const leadsOutside = (path: string): Promise<boolean> => isOffLimits(path, placeToWrite)
 
+/** Whether the file is in one of the project's own folders, also where the person keeps that elsewhere. */
+export const isOwnFileOf = async (project: string, path: string): Promise<boolean> =>
+  projectsHolding(path).includes(resolve(project)) && !(await leadsOutside(path))
+
 async function isOffLimits(path: string, placeIn: typeof placeToRead): Promise<boolean> {
   const projects = projectsHolding(path)
   for (const project of projects) {

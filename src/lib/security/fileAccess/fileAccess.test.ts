@@ -1,9 +1,11 @@
 import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { noFileAccessNeighbours } from '../../../../test/support/neighbours'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { createFileQueue } from '../../base/files/fileQueue'
 import { createApprovedPaths } from '../approvedPaths'
+import { createTrustedFolders } from '../folderTrust/trustedFolders'
 import { createFileAccess } from './fileAccess'
 import { createFolderDialogs } from './folderDialogs'
 
@@ -74,6 +76,17 @@ test('a folder that the person opens can be used from then on, but never what is
   expect(await isPathReadableAsync(at('project/keys/config'))).toBe(false)
   expect(await isPathReadableAsync(at('.tarquen/attachments/a.txt'))).toBe(true)
   expect(await isPathWritableAsync(at('.tarquen/attachments/a.txt'))).toBe(false)
+})
+
+test('the notes of a trusted project’s team can be used also where the person keeps them elsewhere', async () => {
+  const { isPathReadableAsync, isPathWritableAsync, at, home } = personAtWork()
+  vi.stubEnv('HOME', home)
+  symlinkSync(at('elsewhere'), at('project/nuvro'))
+  const mayUse = (path: string) => Promise.all([isPathReadableAsync(at(path)), isPathWritableAsync(at(path))])
+  expect(await mayUse('project/nuvro/other.md')).toEqual([false, false])
+  await createTrustedFolders({ home, ...createFileQueue() }).trust(at('project'))
+  expect(await mayUse('project/nuvro/other.md')).toEqual([true, true])
+  expect(await mayUse('project/out/other.md')).toEqual([false, false])
 })
 
 test('a link that is moved after it was approved gains nothing', async () => {

@@ -9,6 +9,7 @@ import { tarquenDir } from '../../application/dataFolder'
 import { ifMissing } from '../../base/errors'
 import { canonicalPath } from '../../base/files/canonicalPath'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
+import { isOwnFileOf } from '../../projects/ownFolders'
 import type { ApprovedPaths } from '../approvedPaths'
 import type { FileAccessNeighbours } from './neighbours'
 import { createSensitivePathTest, type SensitivePathOptions } from './sensitivePaths'
@@ -47,8 +48,11 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
     return false
   }
 
-  const isInWorkFolder = async (path: string, roots: string[]) =>
-    (await isUnderAny(path, approved.sessionApprovedReadRoots)) || isUnderAny(path, roots)
+  async function isInWorkFolder(path: string, target: string, roots: string[]): Promise<boolean> {
+    if (await isUnderAny(target, [...approved.sessionApprovedReadRoots, ...roots])) return true
+    for (const root of roots) if (await isOwnFileOf(root, path)) return true
+    return false
+  }
 
   const isSensitive = (paths: string[], options?: SensitivePathOptions) =>
     paths.some(path => isSensitiveGenericFilePath(path, options))
@@ -60,7 +64,8 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
     if (approved.sessionApprovedReadPaths.has(target)) return true
     const roots = await allowedFileRootsAsync()
     return (
-      (await isInWorkFolder(target, roots)) || neighbours.members.isOwnedMemberWorktreePath(target, roots)
+      (await isInWorkFolder(path, target, roots)) ||
+      neighbours.members.isOwnedMemberWorktreePath(target, roots)
     )
   }
 
@@ -70,7 +75,7 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
     await approved.loadApprovedFilePathsAsync()
     // A document that the person opened saves itself, also where its folder isn't theirs to give.
     if (neighbours.docs.isMarkdownPath(target) && approved.sessionApprovedReadPaths.has(target)) return true
-    return isInWorkFolder(target, await allowedFileRootsAsync())
+    return isInWorkFolder(path, target, await allowedFileRootsAsync())
   }
 
   /** Names only. The folders above a project count too, so that the person can go up from it; the disk's root doesn't. */
@@ -78,7 +83,8 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
     await approved.loadApprovedFilePathsAsync()
     const target = await canonicalPath(path)
     const roots = await allowedFileRootsAsync()
-    if (approved.sessionApprovedReadPaths.has(target) || (await isInWorkFolder(target, roots))) return true
+    if (approved.sessionApprovedReadPaths.has(target) || (await isInWorkFolder(path, target, roots)))
+      return true
     // A link followed by ".." leads elsewhere than its letters say.
     const above = resolve(path)
     return (
@@ -95,7 +101,8 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
     if (pathIsUnder(target, await canonicalPath(scratch))) return true
     const roots = await allowedFileRootsAsync()
     return (
-      (await isInWorkFolder(target, roots)) || neighbours.members.isOwnedMemberWorktreePath(target, roots)
+      (await isInWorkFolder(folder, target, roots)) ||
+      neighbours.members.isOwnedMemberWorktreePath(target, roots)
     )
   }
 
