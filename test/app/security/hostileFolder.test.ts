@@ -1,6 +1,8 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { ChatEventEnvelope } from '../../../src/types'
+import type { Bridge } from '../../../bridge/page'
+import { confirmAutonomy } from '../../../src/renderer/security/confirmAutonomy'
+import type { AutonomyPolicyConfirmation, AutonomyPolicyScope, ChatEventEnvelope } from '../../../src/types'
 import { fakeAcp } from '../../fakes/acp/fakeAcp'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakeCodex } from '../../fakes/codex/fakeCodex'
@@ -24,9 +26,9 @@ type Engine = (typeof ENGINES)[number] | readonly ['startCursorChat']
 async function openHostileFolder() {
   const home = temporaryFolder()
   const hostile = hostileFolder(home)
-  const [claude, codex, acp] = [fakeClaude(), fakeCodex(), fakeAcp()]
+  const [tool, claude, codex, acp] = [fakeNuvro(), fakeClaude(), fakeCodex(), fakeAcp()]
   const env = {
-    ...fakeNuvro().env,
+    ...tool.env,
     ...claude.env,
     ...codex.env,
     ...acp.env,
@@ -35,6 +37,8 @@ async function openHostileFolder() {
     TARQUEN_FAKE_CURSOR_SDK: '1',
     TARQUEN_FAKE_CURSOR_LOCAL_QUEUE: '1',
     TARQUEN_FAKE_PICK_DIRECTORY: hostile.folder,
+    TARQUEN_INTERNAL: '1',
+    TARQUEN_SHOW_INTERNAL_RECEIPTS: '1',
   }
   const app = await startApplication({ home, env })
   const question = app.otherWindow('Trust this folder?')
@@ -44,7 +48,7 @@ async function openHostileFolder() {
     return Object(project)
   }, hostile.folder)
   const heard = () => JSON.stringify([claude.calls(), codex.messages(), acp.calls()])
-  return { ...hostile, id, home, env, app, question: await question, heard }
+  return { ...hostile, id, home, env, app, tool, question: await question, heard }
 }
 
 const sayHello = ({ inPage }: Application, cwd: string, [name, engineId]: Engine) =>
@@ -114,6 +118,115 @@ test('nothing in a stranger’s folder runs, gets out or changes anything, and o
   expect(runner.printed.out).toContain('folder_not_trusted')
   expect(ran()).toEqual([])
   expect(isUntouched()).toBe(true)
+})
+
+interface Given {
+  folder: string
+  confirmAutonomyPolicy?: AutonomyPolicyConfirmation
+}
+
+/** Each puts a team, or what came with the folder, to work. `asks`: what the person allows once before that. */
+const DOORS: [
+  name: string,
+  asks: AutonomyPolicyScope | 'natively' | null,
+  go: (tarquen: Bridge, given: Given) => unknown,
+][] = [
+  [
+    'keep working',
+    'member-loop-run',
+    (tarquen, { folder, ...word }) =>
+      tarquen.setMemberLoopAlwaysOn({ projectPath: folder, slug: 'helper', on: true, ...word }),
+  ],
+  [
+    'wake',
+    'member-loop-run',
+    (tarquen, { folder, ...word }) => tarquen.runMemberLoop(folder, 'helper', word),
+  ],
+  [
+    'a pass of the loop',
+    'team-hub-loop-execute',
+    (tarquen, { folder, ...word }) =>
+      tarquen.runTeamHubLoopOnce({ projectPath: folder, execute: true, ...word }),
+  ],
+  [
+    'the loop for some minutes',
+    'team-hub-loop-execute',
+    (tarquen, { folder, ...word }) =>
+      tarquen.startTeamHubLoopDuration({ projectPath: folder, execute: true, minutes: 5, ...word }),
+  ],
+  ['a mission', 'mission-run', (tarquen, { folder, ...word }) => tarquen.runMission(folder, 'm1', word)],
+  [
+    'the feed',
+    null,
+    (tarquen, { folder }) => tarquen.feedStart({ source: { kind: 'local', projectPath: folder } }),
+  ],
+  [
+    'the draft of a campaign',
+    null,
+    (tarquen, { folder }) => tarquen.zeroDizevudi({ op: 'draft', folder, goal: 'Does it tell the time?' }),
+  ],
+  [
+    'an improvement',
+    'natively',
+    (tarquen, { folder }) => tarquen.runLocalCodexImprovement({ projectPath: folder }),
+  ],
+  [
+    'a fix',
+    'natively',
+    (tarquen, { folder }) =>
+      tarquen.startProblemLoop({
+        projectPath: folder,
+        sourceThreadId: 't1',
+        problem: 'It is late',
+        target: 'project',
+      }),
+  ],
+]
+
+test('after a no, nothing puts a team to work there, also once somebody is hired', async () => {
+  const { app, folder, question, tool, ran } = await openHostileFolder()
+  await question.getByRole('button', { name: 'Don’t trust' }).click({ noWaitAfter: true })
+  await expect.poll(() => question.isClosed()).toBe(true)
+  const contract = {
+    name: 'Ada',
+    role: 'Keeper',
+    mission: 'Turn the dial',
+    scope: 'The dial',
+    proof: 'It is on time',
+    stopRule: 'At night',
+  }
+  expect(
+    await app.inPage((tarquen, given) => tarquen.createProjectMember(given), {
+      projectPath: folder,
+      contract,
+    }),
+  ).toMatchObject({ ok: true })
+
+  async function allowOnce() {
+    const asked = await app.otherWindow('Allow Nuvro action?')
+    await asked.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+    await expect.poll(() => asked.isClosed()).toBe(true)
+  }
+  async function wordFor(scope: AutonomyPolicyScope) {
+    const createActionIntentTicket: Bridge['createActionIntentTicket'] = asked =>
+      app.inPage((tarquen, asked) => tarquen.createActionIntentTicket(asked), asked)
+    const word = confirmAutonomy({ createActionIntentTicket }, scope)
+    await allowOnce()
+    return { confirmAutonomyPolicy: await word }
+  }
+  const callsBefore = tool.calls().length
+  for (const [name, asks, go] of DOORS) {
+    const word = asks && asks !== 'natively' ? await wordFor(asks) : {}
+    const answer = app.inPage(go, { folder, ...word })
+    if (asks === 'natively') await allowOnce()
+    expect(JSON.stringify(await answer), name).toContain('you don’t trust that')
+  }
+  const commands = tool
+    .calls()
+    .slice(callsBefore)
+    .map(({ args }) => args.join(' '))
+  expect(commands.filter(command => !/help$/.test(command))).toEqual([])
+  expect(ran()).toEqual([])
 })
 
 test('in a folder that the person trusts, their settings for Claude go on working', async () => {
