@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
@@ -50,6 +50,11 @@ test('looking runs no program that the repository names, unless its folder is tr
   await expect(gitOutput(root, ['add', 'a.txt'])).rejects.toThrow('Any')
   expect(existsSync(join(root, 'ran'))).toBe(false)
   expect((await programsIn(root)).names).toEqual([...named, 'post-checkout'])
+  // What was found holds only until something changes.
+  rmSync(join(root, '.git/hooks/post-checkout'))
+  expect((await programsIn(root)).names).toEqual(named)
+  await gitOutput(root, ['config', 'core.editor', 'ed'])
+  expect((await programsIn(root)).names).toContain('core.editor')
 
   await createGit(() => process.env, { runsItsPrograms: true }).runGit(root, ['status'])
   expect(existsSync(join(root, 'ran'))).toBe(true)

@@ -3,21 +3,12 @@
  * list. Hooks and programs that the repository's own settings name don't run, unless the caller says that they may.
  */
 import { execFile } from 'node:child_process'
-import { resolve } from 'node:path'
 import { messageOf } from '../errors'
-import { unique } from '../lists'
 import type { AgentPathEnv } from './agentPathEnv'
 import { IN_ENGLISH } from './inEnglish'
-import {
-  type GitSetting,
-  gitSettingsEnv,
-  hooksIn,
-  isInRepository,
-  NO_HOOKS,
-  replacedPrograms,
-  withoutRequiredFilters,
-} from './repositoryPrograms'
-import { nestedRepositories, settingsOf } from './repositorySettings'
+import { createProgramSearch, programSettings } from './programSearch'
+import { gitSettingsEnv, NO_HOOKS, withoutRequiredFilters } from './repositoryPrograms'
+import { nestedRepositories } from './repositorySettings'
 
 /** Inherited from a hook or a shell, these would aim every command at another repository. */
 const REPOSITORY_VARIABLE = /^GIT_(DIR|WORK_TREE|COMMON_DIR|INDEX_FILE|OBJECT_DIRECTORY|PREFIX)$/
@@ -60,30 +51,11 @@ export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false 
   async function runGit(root: string, args: readonly string[], options: GitOptions = {}): Promise<GitResult> {
     if (runsItsPrograms && !options.sealed) return start(root, args, options)
     const nested = STAYS_OUTSIDE.test(args[0] ?? '') ? [] : await nestedRepositories(root, start)
-    const programs = await programSettings([root, ...nested])
+    const programs = await programSettings([root, ...nested], start)
     const filters = STORES_FILES.test(args[0] ?? '') ? [] : withoutRequiredFilters(programs.keys())
     const settings = [NO_HOOKS, ...programs.values(), ...filters]
     const inherited = options.sealed ? {} : agentPathEnv()
     return start(root, args, { ...options, env: { ...gitSettingsEnv(settings, inherited), ...options.env } })
-  }
-
-  /** What stands in for the programs that the repositories' settings name. */
-  const programSettings = async (roots: string[]): Promise<Map<string, GitSetting>> =>
-    replacedPrograms((await Promise.all(roots.map(root => settingsOf(root, start)))).flat())
-
-  async function hooksOf(root: string): Promise<string[]> {
-    const gitFolder = await start(root, ['rev-parse', '--git-common-dir'])
-    return gitFolder.ok ? hooksIn(resolve(root, gitFolder.stdout)) : []
-  }
-
-  /** What the folder's repositories would have git run: by name, and as the settings that keep git from it. */
-  async function programsIn(root: string): Promise<{ names: string[]; off: GitSetting[] }> {
-    if (!(await isInRepository(root))) return { names: [], off: [] }
-    const roots = [root, ...(await nestedRepositories(root, start))]
-    const [settings, hooks] = await Promise.all([programSettings(roots), Promise.all(roots.map(hooksOf))])
-    const names = unique([...settings.keys(), ...hooks.flat()])
-    const off = [...settings.values()]
-    return { names, off: hooks.flat().length > 0 ? [...off, NO_HOOKS] : off }
   }
 
   function start(root: string, args: readonly string[], options: GitOptions = {}): Promise<GitResult> {
@@ -130,5 +102,5 @@ export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false 
     return stdout
   }
 
-  return { runGit, gitOutput, programsIn }
+  return { runGit, gitOutput, programsIn: createProgramSearch(start) }
 }

@@ -5,7 +5,8 @@
  */
 import { readdir } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { pathExistsAsync } from '../files/fileProbes'
+import { pathExistsAsync, readTextOrEmpty } from '../files/fileProbes'
+import { fileVersion } from '../files/fileVersion'
 
 export type GitSetting = readonly [name: string, value: string]
 
@@ -83,6 +84,31 @@ export async function isInRepository(folder: string): Promise<boolean> {
   // A bare repository has its files in the folder itself.
   if ((await pathExistsAsync(join(path, '.git'))) || (await pathExistsAsync(join(path, 'HEAD')))) return true
   return dirname(path) !== path && isInRepository(dirname(path))
+}
+
+/**
+ * Changes whenever git might run other programs in the folder, whichever of the repositories above it counts. Null where a
+ * few files can't tell, since the settings lie elsewhere.
+ */
+export async function programsVersion(folder: string): Promise<string | null> {
+  const path = resolve(folder)
+  const git = join(path, '.git')
+  const [settings = '', ofWorktree = ''] = await Promise.all(
+    ['config', 'config.worktree'].map(name => readTextOrEmpty(join(git, name))),
+  )
+  const isElsewhere = settings === '' && (await pathExistsAsync(git))
+  if (
+    isElsewhere ||
+    /\[\s*include/i.test(settings + ofWorktree) ||
+    (await pathExistsAsync(join(path, 'HEAD')))
+  )
+    return null
+  const above = dirname(path) === path ? '' : await programsVersion(dirname(path))
+  if (above === null) return null
+  return (
+    JSON.stringify([settings, ofWorktree, ...['index', 'hooks'].map(name => fileVersion(join(git, name)))]) +
+    above
+  )
 }
 
 /** The hooks below the repository's own folder, by their names. */

@@ -7,7 +7,7 @@ import { dirname, join, resolve } from 'node:path'
 import { pathExistsAsync } from '../files/fileProbes'
 import type { GitSetting } from './repositoryPrograms'
 
-type ReadFromGit = (root: string, args: readonly string[]) => Promise<{ stdout: string }>
+export type ReadFromGit = (root: string, args: readonly string[]) => Promise<{ ok: boolean; stdout: string }>
 
 export async function settingsOf(root: string, git: ReadFromGit): Promise<GitSetting[]> {
   const { stdout } = await git(root, ['config', '--list', '--show-scope', '--show-origin', '-z'])

@@ -1,0 +1,58 @@
+/** Asks git itself which programs the settings and hooks of a folder's repositories name. */
+import { resolve } from 'node:path'
+import { unique } from '../lists'
+import {
+  type GitSetting,
+  hooksIn,
+  isInRepository,
+  NO_HOOKS,
+  programsVersion,
+  replacedPrograms,
+} from './repositoryPrograms'
+import { nestedRepositories, type ReadFromGit, settingsOf } from './repositorySettings'
+
+export interface Programs {
+  names: string[]
+  /** What keeps git from running them. */
+  off: GitSetting[]
+}
+
+/** What stands in for the programs that the repositories' settings name. */
+export const programSettings = async (roots: string[], git: ReadFromGit): Promise<Map<string, GitSetting>> =>
+  replacedPrograms((await Promise.all(roots.map(root => settingsOf(root, git)))).flat())
+
+/** Answers what the folder's repositories would have git run. That takes several processes, unless nothing has changed. */
+export function createProgramSearch(git: ReadFromGit): (root: string) => Promise<Programs> {
+  const found = new Map<string, { version: string; programs: Programs }>()
+
+  return async root => {
+    if (!(await isInRepository(root))) return { names: [], off: [] }
+    const version = await programsVersion(root)
+    const known = found.get(root)
+    if (version && known?.version === version) return known.programs
+
+    let hasFailed = false
+    const look: ReadFromGit = async (path, args) => {
+      const result = await git(path, args)
+      hasFailed ||= !result.ok
+      return result
+    }
+    const nested = await nestedRepositories(root, look)
+    const roots = [root, ...nested]
+    const [settings, hooksOfEach] = await Promise.all([
+      programSettings(roots, look),
+      Promise.all(roots.map(path => hooksOf(path, look))),
+    ])
+    const hooks = hooksOfEach.flat()
+    const off = [...settings.values(), ...(hooks.length > 0 ? [NO_HOOKS] : [])]
+    const programs = { names: unique([...settings.keys(), ...hooks]), off }
+    // The version says nothing of nested repositories.
+    if (version && !hasFailed && nested.length === 0) found.set(root, { version, programs })
+    return programs
+  }
+}
+
+async function hooksOf(root: string, git: ReadFromGit): Promise<string[]> {
+  const gitFolder = await git(root, ['rev-parse', '--git-common-dir'])
+  return gitFolder.ok ? hooksIn(resolve(root, gitFolder.stdout)) : []
+}
