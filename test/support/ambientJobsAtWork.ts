@@ -22,7 +22,11 @@ import { writeTree } from './cloudFolders/trees'
 import { nuvroCliAtWork } from './nuvroCliAtWork'
 import { temporaryFolder } from './temporaryFolder'
 
-export function ambientJobsAtWork({ root = temporaryFolder(), nightRoot = temporaryFolder() } = {}) {
+export function ambientJobsAtWork({
+  root = temporaryFolder(),
+  nightRoot = temporaryFolder(),
+  isTrusted = true,
+} = {}) {
   const { tool, nuvroCli, runProcessCapture } = nuvroCliAtWork(nightRoot)
   const { queueFileOperation } = createFileQueue()
   const runningWork = createRunningWork()
@@ -58,6 +62,7 @@ export function ambientJobsAtWork({ root = temporaryFolder(), nightRoot = tempor
     ...{ runs, nuvroCli, runNuvroTaskCommand },
     createTaskFromPayload: tasks.createTaskFromPayload,
     streamMemberLoopLines: createRunEvents({ push() {}, logTelemetry() {} }).streamMemberLoopLines,
+    mayTeamWork: async () => isTrusted,
     firstPage: () => null,
     ledgerFile: join(root, 'ledger.jsonl'),
   })

@@ -53,6 +53,7 @@ export function assembleNightModeService(
     runs: application.runs,
     nuvroCli: areas.productCli.nuvroCli,
     streamMemberLoopLines: areas.memberLoops.streamMemberLoopLines,
+    mayTeamWork: areas.security.folderTrust.mayTeamWork,
     firstPage: () => areas.windows.pages()[0],
     ledgerFile: cloudEngine.ledger.ledgerFile,
   })

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ambientJobsAtWork } from '../../../../test/support/ambientJobsAtWork'
 import type { Fields } from '../../base/json/fields'
+import { TEAM_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
 import { readJsonl } from '../learning/dayFiles'
 import type { JobOperations } from './operations'
 
@@ -61,12 +62,14 @@ test('heard work becomes a task, one run of its owner, and after a restart a job
   expect(restarted.saved()).toMatchObject([{ status: 'done', proof, actualCredits: 2 }])
 })
 
-test('a teammate who may spend nothing starts on nothing that was heard', async () => {
-  const { jobs, start, commands, untilSaved, write } = ambientJobsAtWork()
-  write({ '.nuvro/state/member-loops.json': '{ "members": { "designer": { "dailyCapUsd": 0 } } }' })
+test.each([
+  ['who may spend nothing', 0, true, 'Spending is off for this teammate. Raise it in Manage teammate.'],
+  ['whose folder the person doesn’t trust', 5, false, TEAM_NOT_TRUSTED],
+])('a teammate %s starts on nothing that was heard', async (_, dailyCapUsd, isTrusted, error) => {
+  const { jobs, start, commands, untilSaved, write } = ambientJobsAtWork({ isTrusted })
+  write({ '.nuvro/state/member-loops.json': JSON.stringify({ members: { designer: { dailyCapUsd } } }) })
   await start()
   jobs.queueDeepJobs([{ title: 'Fix the css of the login page' }])
-  const error = 'Spending is off for this teammate. Raise it in Manage teammate.'
   await untilSaved(saved => expect(saved).toMatchObject([{ status: 'failed', owner: 'designer', error }]))
   expect(commands()).toEqual(['task new', 'task plan', 'task do'])
 })

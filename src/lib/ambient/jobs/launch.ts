@@ -12,6 +12,7 @@ import { AROUND_ENGINE_SECONDS, spawnMemberWorker, toolLaunch } from '../../memb
 import type { NuvroCli } from '../../productCli/nuvroCli'
 import { rmSync } from '../../projects/ownFiles'
 import { readProjectJson } from '../../projects/projectJson'
+import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
 import type { SavedJob } from '../service/day/dayState'
 import { ambientJobMembers } from './members'
 import { idsOf } from './taskIds'
@@ -29,6 +30,8 @@ export interface LaunchNeeds {
   runs: Pick<Runs, 'memberRuns'>
   nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv' | 'spawnNuvroCliAsync'>
   streamMemberLoopLines: RunEvents['streamMemberLoopLines']
+  /** Nobody has started heard work by hand. */
+  mayTeamWork: FolderTrust['mayTeamWork']
   /** The page that is shown the run's output. */
   firstPage(): Sender
 }
@@ -46,8 +49,9 @@ export type Launch = Result & {
   runId?: string
 }
 
-export function createJobLauncher({ runs, nuvroCli, streamMemberLoopLines, firstPage }: LaunchNeeds) {
-  const { memberRuns } = runs
+export function createJobLauncher(needs: LaunchNeeds) {
+  const { nuvroCli, streamMemberLoopLines, firstPage } = needs
+  const { memberRuns } = needs.runs
 
   /** By a single piece of work of ours, or by a loop of the tool that somebody else started. */
   async function heldElsewhere(root: string, owner: string) {
@@ -70,6 +74,7 @@ export function createJobLauncher({ runs, nuvroCli, streamMemberLoopLines, first
     const { owner } = job
     if (!(await ambientJobMembers(root)).some(({ slug }) => slug === owner))
       return later('inactive', OWNER_INACTIVE)
+    if (!(await needs.mayTeamWork(root))) return refuse(TEAM_NOT_TRUSTED)
     const isHeld = await heldElsewhere(root, owner)
     if (loopOf(root, job)?.isOwn) return { ok: true, code: 'already_running' }
     const run = isHeld ? undefined : memberRuns.take({ kind: 'job', root, slug: owner, taskId: job.taskId })
