@@ -32,9 +32,9 @@ export function assembleTeamHub({ application, launch, projects, security, windo
   const files = createLoopFiles(launch.files)
   const loopState = createLoopState({ home, queueFileOperation: launch.files.queueFileOperation })
   const pauseSwitch = createPauseSwitch(files)
-  const { mayStartTeam } = security.folderTrust
+  const { folderTrust } = security
   const actedIn = new Set<string>()
-  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, mayStartTeam, actedIn }
+  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, folderTrust, actedIn }
   const [boundedRuns, durationRuns] = [createBoundedRuns(needs), createDurationRuns(needs)]
 
   const inProject = createProjectRequest({
@@ -48,7 +48,7 @@ export function assembleTeamHub({ application, launch, projects, security, windo
     pauseSwitch,
     boundedRuns,
     durationRuns,
-    trustForTeam: security.folderTrust.trustForTeam,
+    trustForTeam: folderTrust.trustForTeam,
   })
   teamActivityFeature({ bridge, inProject, home, logTelemetry })
   commanderSupervisorFeature({ bridge, inProject, files })

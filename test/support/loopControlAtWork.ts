@@ -19,9 +19,10 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
   const queue = createFileQueue()
   const files = createLoopFiles(queue)
   const loopState = createLoopState({ home, ...queue })
-  const mayStartTeam = vi.fn(async () => true)
+  const isTrusted = vi.fn(async () => true)
+  const folderTrust = { mayStartTeam: isTrusted, mayTeamWork: isTrusted, trustForTeam: isTrusted }
   const actedIn = new Set<string>()
-  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, mayStartTeam, actedIn }
+  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, folderTrust, actedIn }
 
   /** What one launch of the application holds. */
   function launch() {
@@ -38,7 +39,7 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
     ...loop,
     files,
     loopState,
-    mayStartTeam,
+    isTrusted,
     launch,
     durationRuns: launch(),
     boundedRuns: createBoundedRuns(needs),

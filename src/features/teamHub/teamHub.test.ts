@@ -30,7 +30,7 @@ function atWork() {
     pauseSwitch,
     boundedRuns,
     durationRuns,
-    trustForTeam: loop.mayStartTeam,
+    trustForTeam: loop.isTrusted,
   })
   teamActivityFeature({ bridge, inProject, home, logTelemetry })
   commanderSupervisorFeature({ bridge, inProject, files })

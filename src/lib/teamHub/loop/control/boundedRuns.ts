@@ -22,7 +22,7 @@ export interface BoundedRunsNeeds {
   files: LoopFiles
   /** Then no pass runs, and its result is made up. */
   isSelfTest: boolean
-  mayStartTeam: FolderTrust['mayStartTeam']
+  folderTrust: Pick<FolderTrust, 'mayStartTeam'>
   actedIn: DurationRunsNeeds['actedIn']
 }
 
@@ -38,7 +38,7 @@ export function createBoundedRuns(needs: BoundedRunsNeeds) {
   async function mayRun(root: string, { execute }: LoopRequest): Promise<boolean> {
     if (!execute) return true
     needs.actedIn.add(root)
-    return needs.mayStartTeam(root)
+    return needs.folderTrust.mayStartTeam(root)
   }
 
   /** Never fails. */

@@ -37,7 +37,7 @@ export interface DurationRunsNeeds extends CadenceChildNeeds {
   loopState: ReturnType<typeof createLoopState>
   /** Then no child is started. */
   isSelfTest: boolean
-  mayStartTeam: FolderTrust['mayStartTeam']
+  folderTrust: Pick<FolderTrust, 'trustForTeam' | 'mayTeamWork'>
   /** The projects in which this application has let the loop act. It may have woken members who go on after it. */
   actedIn: Set<string>
 }
@@ -174,7 +174,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     if (!flag || (await isBusy(root))) return
     const rest = restOf(flag)
     if (!rest) return clearFlag(root, 'duration-complete')
-    if (!(await needs.mayStartTeam(root))) return
+    if (!(await needs.folderTrust.mayTeamWork(root))) return
     const launched = await launch(root, { execute: true }, planTeamHubDuration(rest), { resumed: true })
     if (launched.ok)
       await loopState.writeTarquenLoopState({ ...flag, pid: launched.pid, resumedAt: launched.startedAt })
@@ -232,7 +232,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     /** `source` is who asks, where it isn't the loop's own controls. Only those set and clear the left-on flag. */
     async startTeamHubDurationRun(root: string, request: LoopRequest, source?: string) {
       // Not in turn: while the person is asked, the status is still told.
-      if (request.execute && !(await needs.mayStartTeam(root))) return refuse(TEAM_NOT_TRUSTED)
+      if (request.execute && !(await needs.folderTrust.trustForTeam(root))) return refuse(TEAM_NOT_TRUSTED)
       return inTurn(root, () => start(root, request, source))
     },
     readTeamHubDurationStatus: (root: string) => inTurn(root, () => status(root)),

@@ -88,8 +88,8 @@ test('a record that points at the run of another project stops nothing', async (
 })
 
 test('in a folder that the person doesn’t trust the team isn’t started, whatever they say', async () => {
-  const { ask, autonomy, mayStartTeam, commands, projectPath } = atWork(false)
-  mayStartTeam.mockResolvedValue(false)
+  const { ask, autonomy, isTrusted, commands, projectPath } = atWork(false)
+  isTrusted.mockResolvedValue(false)
   for (const what of ['run_once', 'run_goal_budget', 'run_duration'])
     expect((await ask(what, { execute: true, ...autonomy() })).error).toContain('trust')
   expect([commands(), readdirSync(projectPath)]).toEqual([[], []])
