@@ -17,7 +17,7 @@ export function assembleImprovement({
     runGit: createGit(application.agentPathEnv).runGit,
     runProcessCapture: application.runProcessCapture,
     projects,
-    mayStartTeam: security.folderTrust.mayStartTeam,
+    mayTeamWork: security.folderTrust.mayTeamWork,
     codex: { ...engines.forOneRun.codex, resolveModel: engines.codex.resolveDesktopCodexModel },
   })
   const showInternalReceipts = isSwitchedOn(launch.env.TARQUEN_SHOW_INTERNAL_RECEIPTS)

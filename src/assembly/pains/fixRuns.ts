@@ -40,7 +40,7 @@ export function assembleFixRuns(areas: Areas): void {
       return cliRootOf(program)
     },
     safeProjectPathAsync: projects.safeProjectPathAsync,
-    mayStartTeam: security.folderTrust.mayStartTeam,
+    mayTeamWork: security.folderTrust.mayTeamWork,
     assertEditor: chat.ownership.assertEditor,
     activeTabOf({ sender }) {
       const browser = windows.appBrowserWindows.peek(sender)?.getState()

@@ -11,7 +11,7 @@ test('no fix runs in a project that isn’t trusted', async () => {
     isTrustedSender: () => true,
     isInternalBuild: async () => true,
     safeProjectPathAsync: async path => path,
-    mayStartTeam: async () => false,
+    mayTeamWork: async () => false,
     runtime: { start } as never,
   }
   fixRunsFeature(needs as FixRunsNeeds)

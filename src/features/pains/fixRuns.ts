@@ -23,8 +23,8 @@ export interface FixRunsNeeds {
   desktopSourceRoot: string
   findCliRoot: () => Promise<string>
   safeProjectPathAsync: (path: string) => Promise<string | null>
-  /** Git and the tests of a project run programs that came with it. */
-  mayStartTeam: FolderTrust['mayStartTeam']
+  /** The tests of a project came with it, so a refusal counts whatever it was about. */
+  mayTeamWork: FolderTrust['mayTeamWork']
   assertEditor: (windowId: number, threadId: string) => void
   activeTabOf: (message: PageMessage) => { url?: string; title?: string } | undefined
   catalogRoot: string
@@ -55,8 +55,7 @@ export function fixRunsFeature(needs: FixRunsNeeds): void {
         target === 'desktop'
           ? await desktopSource()
           : await registered(payload.projectPath, 'invalid project')
-      if (target === 'project' && !(await needs.mayStartTeam(projectPath, message.sender)))
-        return refuse(TEAM_NOT_TRUSTED)
+      if (target === 'project' && !(await needs.mayTeamWork(projectPath))) return refuse(TEAM_NOT_TRUSTED)
       assertEditor(message.sender.id, sourceThreadId)
       const sourceMember = memberLoopSlug(payload.member) || 'nuvro'
       const tab = needs.activeTabOf(message)

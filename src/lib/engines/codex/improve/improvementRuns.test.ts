@@ -33,7 +33,7 @@ function workshop({ prepare = 'true', work = 'true', env = {}, isTrusted = true 
       safeProjectPathAsync: async path => (String(path).startsWith(root) ? String(path) : null),
       readProjectsAsync: async () => [{ kind: 'local', path: root } as Project],
     },
-    mayStartTeam: async () => isTrusted,
+    mayTeamWork: async () => isTrusted,
     codex: {
       find: async () => codex,
       resolveModel: async () => 'gpt',

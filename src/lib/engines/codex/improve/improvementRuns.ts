@@ -42,8 +42,8 @@ export interface ImprovementRunsNeeds {
     readProjectsAsync(): Promise<Project[]>
   }
   codex: EngineForOneRun & { resolveModel(wanted: unknown): Promise<string> }
-  /** The project's own gate runs as well. */
-  mayStartTeam: FolderTrust['mayStartTeam']
+  /** The project's own gate runs as well, so a refusal counts whatever it was about. */
+  mayTeamWork: FolderTrust['mayTeamWork']
 }
 
 type Outcome = Pick<ImproveReceipt, 'status' | 'error'>
@@ -56,7 +56,7 @@ export function createImprovementRuns({
   runProcessCapture,
   projects,
   codex,
-  mayStartTeam,
+  mayTeamWork,
 }: ImprovementRunsNeeds) {
   /** Every failed step becomes a receipt. It rejects only when that can't be written. */
   async function runLocalCodexImprovementOnce(named: unknown): Promise<LocalCodexImproveResult> {
@@ -68,7 +68,7 @@ export function createImprovementRuns({
         error: 'Select a saved local project before running Improve once.',
       }
 
-    if (!(await mayStartTeam(projectPath))) return { ok: false, status: 'blocked', error: TEAM_NOT_TRUSTED }
+    if (!(await mayTeamWork(projectPath))) return { ok: false, status: 'blocked', error: TEAM_NOT_TRUSTED }
 
     const startedAt = new Date()
     const receipt = startReceipt(env, projectPath, startedAt)
