@@ -1,6 +1,6 @@
 export type VoiceRealtimeModel = 'gpt-live-1' | 'gpt-realtime-2.1-mini' | 'gpt-realtime' | 'gpt-realtime-2'
 
-/** How the person wants voice and listening to work. The window keeps it. */
+/** How voice and listening should work. Kept by the window. */
 export interface VoiceSettings {
   model: VoiceRealtimeModel
   voice: string

@@ -58,7 +58,7 @@ test('the keys go to the application that was in front before the question, or t
     expect.stringMatching(/KeyboardSetUnicodeString.*\nGrüße$/s),
   ])
 
-  // macOS takes it for a wish, and another application stays in front.
+  // macOS may ignore `activate`, and another application stays in front.
   standIn.answer('osascript', inFront)
   await frontApp.note()
   expect(await act('type_text', { text: 'again' })).toMatchObject({
@@ -66,7 +66,7 @@ test('the keys go to the application that was in front before the question, or t
   })
   expect(JSON.stringify(standIn.calls())).not.toContain('again')
 
-  // After a Cancel the person goes on where they were.
+  // After a Cancel, the person's application comes back to the front.
   standIn.answer('osascript', inFront, comesBack)
   await frontApp.note()
   const before = scripts().length

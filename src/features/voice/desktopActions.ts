@@ -22,7 +22,7 @@ export interface DesktopActionsNeeds {
 
 type Rule = 'untrusted_sender' | 'missing_intent_ticket' | 'ok' | 'unsupported_arg' | 'action_error'
 
-/** Without a rule nothing was decided, and nothing is logged. */
+/** Without a `rule` nothing was decided, and nothing is logged. */
 type Decision = { answer: VoiceDesktopActionResult; rule?: Rule }
 
 export function desktopActionsFeature(needs: DesktopActionsNeeds): void {
@@ -45,7 +45,7 @@ export function desktopActionsFeature(needs: DesktopActionsNeeds): void {
     if (!needs.isTrustedSender(from))
       return { answer: { ok: false, error: 'untrusted sender' }, rule: 'untrusted_sender' }
     if (!needs.hasVoiceDesktopHumanIntent(payload)) {
-      // The question has taken the person out of their app, and after a no they go on there.
+      // The question took the focus from the person's app; after a no it gets it back.
       void needs.frontApp.bringBack().catch(() => {})
       return {
         answer: { ok: false, code: 'confirm_human_intent_required', error: 'confirm human intent required' },

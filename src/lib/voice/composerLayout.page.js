@@ -41,7 +41,7 @@ export async function inspectVoiceComposerLayout({ timeoutMs = 30_000 } = {}) {
   /** @param {Element} element */
   const isEnabled = element => !element.matches(':disabled, [aria-disabled=true]')
 
-  /** A menu takes a moment to come and to go, longer on a busy machine. @param {() => boolean} holds */
+  /** A menu takes a moment to open and close, longer on a busy machine. @param {() => boolean} holds */
   async function comesTrue(holds) {
     for (let looks = 0; looks < 50 && !holds(); looks++) await pause()
     return holds()
@@ -53,7 +53,7 @@ export async function inspectVoiceComposerLayout({ timeoutMs = 30_000 } = {}) {
     return comesTrue(() => picker.getAttribute('aria-expanded') === expanded)
   }
   function offersOption() {
-    // A menu floats at the end of the document, and its button names it.
+    // The menu lies at the end of the document; its button names it.
     const menu = document.getElementById(picker.getAttribute('aria-controls') ?? '') ?? picker.parentElement
     return [...(menu?.querySelectorAll('button, [role^=menuitem]') ?? [])].some(
       option => option !== picker && isEnabled(option) && isReachable(option),

@@ -16,7 +16,7 @@ export const REAL_MIC_WORDS = 'I tested this in the desktop app with a real micr
 export const REAL_MIC_ATTESTATION = `--confirm-real-mic "${REAL_MIC_WORDS}"`
 
 export function signoffCommand(tester: string): string {
-  // It is pasted into a shell, between double quotes.
+  // The name is pasted into a shell, between double quotes.
   const name = tester.replace(/[^\p{L}\p{N} .'@_-]/gu, '').trim() || 'Tester'
   return `npm run voice:live -- --signoff --pass-all --tester "${name}" ${REAL_MIC_ATTESTATION}`
 }

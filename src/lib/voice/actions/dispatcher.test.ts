@@ -18,7 +18,7 @@ test.each([
   for (const words of ['plain', HOSTILE]) await act(kind, { [field]: words })
   const told = scripts().map(lines => lines.map(line => line.replace(LITERAL, '""')))
   expect(told.splice(0, told.length / 2)).toEqual(told)
-  // It got there all the same: inside of a literal, or as a value after the options.
+  // The words arrive only inside a literal or as a value after the options.
   expect(standIn.calls('osascript').at(-1)!.args.join('\n')).toMatch(/(\n--\n.*"|\\")rm -rf ~/)
 })
 
@@ -142,7 +142,7 @@ test('the front window is told, and captured into a file that windows may read',
   expect((await act('capture_screenshot')).error).toBe('Screenshot capture failed.')
   expect(desktop.approveReadPath.mock.calls).toEqual([[path]])
 
-  // The picture would show the wallpaper alone.
+  // Without this permission, the picture shows only the wallpaper.
   standIn.answer('osascript', { when: 'CGPreflight', stdout: '{"screen":false,"accessibility":true}' })
   expect((await act('capture_screenshot_clipboard')).error).toMatch(/^Allow Screen Recording/)
   expect(standIn.calls('screencapture')).toHaveLength(2)

@@ -1,13 +1,13 @@
-/** The words and numbers that an action takes, and those that it says. */
+/** Cleans the texts and numbers that an action takes or says. */
 import { clampInteger } from '../../base/text/clampInteger'
 import { cutText, lineStart, oneLine } from '../../base/text/plainText'
 
 export const asText = (value: unknown): string => String(value || '')
 
-/** On one line, and cut without a mark: it is typed or searched for as it stands. */
+/** On one line, cut without an ellipsis, as it is typed or searched for. */
 export const cleanText = (value: unknown, longest?: number): string => lineStart(asText(value), longest)
 
-/** On one line, with a mark where it was cut. */
+/** On one line, with an ellipsis if cut. */
 export const compactVoiceText = (value: unknown, longest = 700): string => oneLine(asText(value), longest)
 
 export const previewOf = (text: string): string => compactVoiceText(text, 180)

@@ -49,7 +49,7 @@ test.each([
 })
 
 test('a script that breaks in the page is a failure, runs once and copies nothing', async () => {
-  // Safari runs it among the page's own scripts.
+  // Safari runs our script among the page's own.
   const { act, browser, clipboard } = await open(
     '<a href="/">Home</a><script>JSON.stringify = null</script>',
     { app: 'Safari' },

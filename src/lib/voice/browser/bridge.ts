@@ -39,7 +39,7 @@ export async function askPageForList(
   return { front, items: recordsOf(answer) }
 }
 
-/** These texts of a page's answer, each on one line and no longer than its bound. */
+/** The texts that `bounds` names, each on one line and within its bound. */
 export const bounded = <Name extends string>(page: Fields, bounds: Record<Name, number>) =>
   Object.fromEntries(
     Object.entries<number>(bounds).map(([name, longest]) => [name, compactVoiceText(page[name], longest)]),

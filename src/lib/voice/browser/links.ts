@@ -9,7 +9,7 @@ import { requireBrowser } from './bridge'
 
 const LONGEST_MARKDOWN = 700
 
-/** In its normal form. `subject` begins the refusal, which `observed` joins. */
+/** Normalized. `subject` begins the refusal, which `observed` joins. */
 export const addressToCopy = (href: unknown, subject: string, observed: Fields): string =>
   isHttpUrl(href) ? new URL(href).href : fail(`${subject} URL was invalid.`, { observed })
 
@@ -19,7 +19,7 @@ export function addressToOpen(href: unknown, subject: string, observed: Fields):
   return addressToCopy(href, subject, observed)
 }
 
-/** At the end of the front window, and shown. */
+/** In a new last tab of the front window, which is then shown. */
 export async function openInNewTab(desktop: Desktop, url: string): Promise<void> {
   const browser = await frontAppOf(desktop)
   requireBrowser(browser.name)
@@ -29,7 +29,7 @@ export async function openInNewTab(desktop: Desktop, url: string): Promise<void>
   })
 }
 
-/** Where it gets too long the text gives way, down to one character: a cut address would be another address. */
+/** Cuts only the text, down to one character: a cut address would be another address. */
 export function markdownLink(text: string, address: string): string {
   const target = `(${address.replaceAll(')', '%29')})`
   let label = ''

@@ -13,7 +13,7 @@ const PATTERNS = Object.entries(wordLists).map(([name, pattern]) => `const ${nam
 /** The script that calls an exported function and answers its result as JSON. Arguments travel as JSON too. */
 export type PageCode = (name: string, ...args: unknown[]) => string
 
-/** `files` come in the order in which they import each other. What finds elements is always there, and so are the word lists. */
+/** `files` come in import order. The code that finds elements and the word lists are always included. */
 export function pageCode(...files: string[]): PageCode {
   const source = [...PATTERNS, ...[elements, reach, lookup, ...files].map(withoutModuleSyntax)].join('\n')
   return (name, ...args) =>

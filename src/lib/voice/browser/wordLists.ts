@@ -19,5 +19,5 @@ export const SENSITIVE_TEXT = new RegExp(`${SENSITIVE_WORD.source}|${ACCESS_KEY}
 export const CONTROL_LIST = wholeWords(COMMITMENTS, REMOVALS)
 export const FIELD_LIST = wholeWords(COMMITMENTS, REMOVALS, SECRETS)
 
-/** Whoever deletes text may name a field "Delete". */
+/** Without "delete" itself: a person who edits text may name a field "Delete". */
 export const EDITING_LIST = wholeWords(COMMITMENTS, String.raw`(?:${REMOVALS})\s+account`, SECRETS)

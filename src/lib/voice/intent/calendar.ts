@@ -8,7 +8,7 @@ import { capturesOf, mentions, removeMentions, squeeze } from './grammar/phrase'
 import { chatWork, harmful, partsOfProducts } from './grammar/refusals'
 
 const subject = '(event|meeting|calendar|appointment) (at|with|for|about) <rest> $'
-/** A mark, but not that of "Dr. Lee". */
+/** A punctuation mark ends the subject, but not that of "Dr. Lee". */
 const endOfSubject =
   / (?:on|this|next|today|tomorrow|who|what|when|where)\b|[?!]|(?<!\b(?:dr|mr|mrs|ms|prof|st))\./i
 
@@ -16,13 +16,13 @@ const asksForReminder =
   'remind me {not again|what|which|whether|if|how|why|who|where|an? {not AMOUNT}}|(set|create|add) [a] reminder'
 const afterReminder =
   'to|for|at|on|in|about|that|and|by|called|saying|please|tomorrow|today|tonight|next|this|WEEKDAY|N'
-/** "To" begins the matter, but not in "at quarter to five". */
+/** "To" begins the subject of a reminder, but not in "at quarter to five". */
 const matter = new RegExp(`\\bto (?!(?<=\\b(?:quarter|minutes|${NUMBER}) to )${NUMBER})(.*)`, 'i')
 
 /** A reminder may be about anything, so its sentence is kept from the parsers that would act on its words now. */
 export const reminderParser: Parser = (sentence, now) => parseReminder(withMomentBehind(sentence, now), now)
 
-/** "Tomorrow at 5 remind me to call mom" in the order that the readers know. */
+/** Moves the time behind "remind me" in "tomorrow at 5 remind me to call mom". */
 function withMomentBehind(sentence: string, now: Date): string {
   const [, when, matter] =
     /^(.+?),? (?:(?:can|could|would) you )?(?:please )?remind me (to .+)$/i.exec(sentence) ?? []
@@ -37,9 +37,9 @@ const parseReminder = reserve(
     // "Add a reminder email" is work on a product.
     refuses: [
       `^(set|create|add) [a] reminder {not ${afterReminder}} WORD`,
-      // Two wishes.
+      // Two wishes in one sentence.
       '(and|then) (remind me|[on|next|this] (today|tonight|tomorrow|WEEKDAY) [at CLOCK] to)',
-      // The person has not finished.
+      // The sentence is unfinished.
       '(to|about|that) $.|^remind me DONE',
     ],
     fields: {
@@ -53,7 +53,7 @@ const parseReminder = reserve(
 export const calendarSearchParser = parser('calendar_search', {
   isFree: true,
   needs: [
-    // Any other question is about an event, not for it: "what do I wear to the event".
+    // Other questions don't ask for an event: "what do I wear to the event".
     "^(WHATS (on|in|my|the) [next]|what (time is|do i have|are my|meetings?|events?|appointments?)|when|where (is|are)|where's|who|(is|are) there|do i have|i think|check|search|look (up|for)|find)",
     'calendar|meetings?|events?|appointments?',
   ],
@@ -77,7 +77,7 @@ export const calendarSearchParser = parser('calendar_search', {
 
 const withoutOpening = (sentence: string) => sentence.replace(/\band open reminders\b.*/i, '')
 
-/** What it is about, and the words before that, which can only say when. */
+/** The subject, and the words before it, which can only say when. */
 function partsOf(sentence: string): { when: string; about?: string; request: string } {
   const request = removeMentions(withoutOpening(sentence), `^(${asksForReminder})`)
   const found = /^(?:that|about|of) (.+)/i.exec(request) ?? matter.exec(request)
@@ -109,7 +109,7 @@ const period = '(this|next) (week|month)'
 
 const dayIn = ({ sentence, now }: Heard) => dayOf(removeMentions(sentence, period), now)
 
-/** Declines a whole week or month to come: the events that are found begin today. */
+/** Declines a coming week or month, as the search begins today. */
 function queryOf(heard: Heard): string | null {
   const rest = dayIn(heard)?.rest ?? heard.sentence
   const query =
@@ -118,7 +118,7 @@ function queryOf(heard: Heard): string | null {
       rest,
       'can you|could you|please|hey',
       'check|search|look (up|for)|find|calendar|events?|meetings?|appointments?|details|who|speaking|speakers?|listed',
-      // The day is looked for by itself, and no event is called "when".
+      // The day is searched for separately, and no event is called "when".
       "NAMING|WHATS|who's|when's|where's|what time|what|when|where|any|there|do|next|first|[day after] tomorrow|today|tonight|WEEKDAY",
       'on|at|in|for|about|my|the|an?|is|are|have|i|think',
     )

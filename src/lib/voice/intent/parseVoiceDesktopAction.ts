@@ -32,7 +32,7 @@ import { teamLoopParsers } from './teamLoop'
 const LEAD =
   /^(?:(?:um|uh|er|and|also|hey|ok|okay|alright|great|yes|yeah|well|first(?=,)|so|just|now|then|quickly|please|let's|go ahead and|(?:can|could|would|will) you|i(?:'d like| would like| want| need)(?: you to| to(?! (?:type|search for)\b))),? )+/i
 
-/** Also said behind one, but "remind me to make time for me" means it. */
+/** Also said at the end of a request, but "remind me to make time for me" means it. */
 const FOR_ME = /(?<!^remind me .*),? for me(?=(?:,? please)?[?.!]*$)/i
 
 export function parseVoiceDesktopAction(

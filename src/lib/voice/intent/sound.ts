@@ -16,7 +16,7 @@ const steering = [
   `${music}|track|the|this|that|my|current|now|again|here|up|please|thanks`,
 ]
 
-/** The sound of something that is being made, or in another place. */
+/** Names the sound of something being made, or of another place. */
 const elsewhere =
   '(in|of|for|from|on) [the|my|this|our|your|an?] {not the|my|this|our|your|an?|mac|computer|system|speakers?|output|spotify|volume|sound|music|background|me|now|bit|little|second|moment|while|max|maximum} WORD'
 
@@ -30,7 +30,7 @@ const notSteering = [
 const device = '[the|my] [system|computer] (mac|computer|system|sound|volume|audio|speakers?|output)'
 const onOrOff = '(turn|switch) ([the] (volume|sound|audio) (on|off)|(on|off) [the] (volume|sound|audio))'
 
-/** Declines an amount that isn't understood. */
+/** Declines an unknown amount. */
 const level = {
   volume: ({ sentence }: Heard) => {
     const said = levelOf(sentence)

@@ -81,7 +81,7 @@ export const teamLoopParsers = [
   }),
   parser('orchestration_run_once', {
     needs: [
-      // "Run the next step" is what one says to the engine in the chat.
+      // "Run the next step" is meant for the engine in the chat.
       `${lanes}|${steered}|heartbeat|next (lane|goal)`,
       `${preview}|next|once|heartbeat|lanes?|step|goal|orchestrator|team hub`,
     ],

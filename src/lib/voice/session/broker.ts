@@ -42,7 +42,7 @@ export async function createVoiceSession(
   return JSON.stringify({ id, transport: { sdp: recordOf(transport).sdp } })
 }
 
-/** Only the text crosses the bridge, and the window decides by it whether to try again. */
+/** Only the text crosses the bridge; by it the window decides whether to retry. */
 function inWords(cause: Error): never {
   throw new Error(
     cause.name === 'TimeoutError'

@@ -1,6 +1,6 @@
 import type { VoiceRealtimeModel } from '../../../types'
 
-/** It has a route and a dialect of its own. All others are the realtime models. */
+/** This model has its own route and dialect. All others are realtime models. */
 export const LIVE_MODEL = 'gpt-live-1'
 
 export const VOICE_MODELS: readonly VoiceRealtimeModel[] = [

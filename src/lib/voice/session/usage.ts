@@ -14,7 +14,7 @@ export interface VoiceUsageNeeds {
 type UsageRow = VoiceCreditUsage['recent'][number]
 
 const VOICE_OPEN_SESSION_STATUSES = new Set(['creating', 'active', 'closing'])
-/** These rows of the history are in the live figures already. */
+/** The live figures already include these rows of the history. */
 const LIVE_BILLING_MODES = new Set(['live_reserve', 'live_settlement_refund'])
 const CLOCK_SKEW_MS = 60_000
 const RECENT_ROWS = 6

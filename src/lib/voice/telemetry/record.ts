@@ -6,7 +6,7 @@ export const VOICE_TELEMETRY_SCHEMA = 'tarquen.voice_telemetry.v1'
 
 const FAILURE_WORD = /error|failed|failure|denied|blocked|timeout|unavailable/i
 
-/** In the order in which they are written: the member, its cleaning, its bound, and its other names in a payload. */
+/** In the written order: the member, its cleaning, its longest length, and its other names in a payload. */
 const OPTIONAL_MEMBERS = [
   ['eventType', compactToken, 160, 'type'],
   ['status', compactToken, 80],

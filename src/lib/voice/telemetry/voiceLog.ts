@@ -12,7 +12,7 @@ const TAIL_BYTES = 65_536
 
 const inTurn = createKeyedQueue()
 
-/** Answers the record as it was written. After a torn line it begins a new one, chained to what is left of the torn. */
+/** Returns the record as written. After a torn line it starts a new one, chained to the torn rest. */
 export function appendVoiceTelemetryEvent(file: string, payload: unknown): Promise<Fields> {
   const event = compactVoiceTelemetryEvent(payload)
   return inTurn(file, async () => {
@@ -32,7 +32,7 @@ export async function readVoiceTelemetryEvents(file: string, limit?: unknown): P
   })
 }
 
-/** With the head of an earlier report it also finds a file that was written anew from its first line. */
+/** `prior`, from an earlier report, also reveals a file that was rewritten from its first line. */
 export async function verifyVoiceTelemetryChain(
   file: string,
   prior?: { headHash: string | null; lines: number },
@@ -70,12 +70,12 @@ const hashTelemetryLine = (line: string | undefined): string | null =>
 
 const linesOf = (text: string) => text.split('\n').filter(Boolean)
 
-/** A log that can't be read has nothing to tell. */
+/** An unreadable log counts as empty. */
 const readLines = async (file: string) =>
   linesOf(await inTurn(file, () => readFile(file, 'utf8')).catch(() => ''))
 
 async function readLastTelemetryLine(file: string): Promise<string | undefined> {
-  // Where it is there and can't be opened, the append says so.
+  // If the file exists but can't be opened, appending fails.
   const handle = await open(file).catch(() => undefined)
   if (!handle) return undefined
   try {

@@ -70,7 +70,7 @@ test('a Cancel and a lost request are told as lines', async () => {
   expect(await say('scroll down')).toBe('That was not confirmed, so I did nothing.')
   await say('run three goals')
   expect(sent[1]).not.toHaveProperty('confirmAutonomyPolicy')
-  // After one no there is no second question.
+  // After the first Cancel there is no second question.
   await say('run the commander for 5 minutes')
   expect(prompts.at(-1)).toBe('orchestration_run_duration')
   bridge.runVoiceDesktopAction = () => Promise.reject(new Error('The window is closing.'))

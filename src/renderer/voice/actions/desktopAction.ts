@@ -53,7 +53,7 @@ export async function warmVoiceParsers(): Promise<void> {
   }
 }
 
-/** Nothing means that the sentence is no action and stays the caller's. A failed action is a line, not a rejection. */
+/** Undefined if the sentence is no action: the caller handles it. A failed action is a line, not a rejection. */
 export async function runParsedVoiceDesktopAction(
   bridge: ActionBridge,
   sentence: string,
@@ -72,14 +72,14 @@ function attachVoiceActionProjectPath(payload: VoiceDesktopActionBasePayload, pr
   return projectPath && kindsAboutTheProject.has(payload.kind) ? { ...payload, projectPath } : payload
 }
 
-/** Sent also after a Cancel: the gate refuses it and writes that down. */
+/** Sends the action even after a Cancel, which the gate refuses and logs. */
 async function confirmAndSend(
   bridge: ActionBridge,
   payload: VoiceDesktopActionPayload,
   heard?: string,
 ): Promise<VoiceDesktopActionResult> {
   const confirmHumanIntent = await buildVoiceHumanIntentConfirmation(bridge, payload, heard)
-  // After a no there is nothing left to ask.
+  // After a Cancel there is no second question.
   const confirmAutonomyPolicy =
     confirmHumanIntent.ticket && letsMembersWork(payload)
       ? await confirmAutonomy(bridge, 'voice-orchestration-execute').catch(() => undefined)
@@ -98,7 +98,7 @@ async function buildVoiceHumanIntentConfirmation(
   { kind }: VoiceDesktopActionBasePayload,
   heard?: string,
 ): Promise<VoiceDesktopHumanIntentConfirmation> {
-  // A question that couldn't be asked counts as a no.
+  // A failed question counts as a no.
   const answer = await bridge.createActionIntentTicket({ kind, heard }).catch(() => undefined)
   const ticket = (answer?.ok && answer.ticket) || ''
   return { confirmed: true, source: 'voice-desktop-parser', actionKind: kind, issuedAt: Date.now(), ticket }

@@ -8,7 +8,7 @@ export interface TeamLoopSwitchNeeds {
   projectPath: string | undefined
   /** Shows that a start is under way, until the function that it returns is called. */
   markStarting(): () => void
-  /** Reads the loop's state anew, which is how the person learns whether it runs. */
+  /** Reads the loop's state again, by which the person learns whether it runs. */
   refresh(): Promise<unknown>
 }
 
@@ -28,7 +28,7 @@ export async function startTeamLoopFromVoice(
     const length = infinite
       ? ({ mode: 'infinity', intervalMinutes: 15 } as const)
       : { minutes: clampInteger(minutes || 15, 1, 60, 15) }
-    // What fails here shows in the refreshed state.
+    // A failure shows in the refreshed state.
     await bridge
       .setTeamHubLoopControl({
         projectPath,

@@ -1,4 +1,4 @@
-/** What stands above the composer: who is listening in this chat, and what has gone wrong. */
+/** The bars above the composer: who is listening in this chat, and what has failed. */
 import { CircleAlert, X } from 'lucide-react'
 import { useStore } from 'zustand'
 import { useWorkbench } from '../../frame'

@@ -13,7 +13,7 @@ export function ComposerVoiceButton({ projectId, threadId }: VoiceChat) {
   const voice = voiceOf(useWorkbench())
   const binding = useStore(voice.state)
   const isSelected = usePlace(place => place.projectId === projectId && place.threadId === threadId)
-  // A conversation is heard in the cloud, and so are the answers that it reads out.
+  // Voice runs in the cloud, also for answers that it reads out.
   const isPrivate = useChatState(state => staysOnDevice(state, threadId))
   const { available, active, connecting, error } = binding
   if (!isSelected || (isPrivate && !active)) return null
@@ -36,7 +36,7 @@ export function ComposerVoiceButton({ projectId, threadId }: VoiceChat) {
   )
 }
 
-/** In the top bar, while no chat is shown: the microphone must not be on unseen. */
+/** Shown in the top bar when no chat is: the microphone must not be on unseen. */
 export function VoiceMicrophoneSign() {
   const voice = voiceOf(useWorkbench())
   const binding = useStore(voice.state)

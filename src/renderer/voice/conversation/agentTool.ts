@@ -1,4 +1,4 @@
-/** The one tool of the voice model: it hands on what the person has asked for. */
+/** The voice model's only tool: it passes on what the person has asked for. */
 import * as z from 'zod/mini'
 import { messageOf } from '../../../lib/base/errors'
 import type { VoiceTelemetryPayload } from '../../../types'

@@ -37,7 +37,7 @@ export function createVoiceCommandRunner({ bridge, projects, tasks, markLoopStar
     return line
   }
 
-  /** Answers the first line to say. */
+  /** Returns the first line to say. */
   return async (chat: VoiceChat, { command, targetProject, onLateResult }: VoiceCommand): Promise<string> => {
     const request = requestOf(command)
     const asksAfterTask = asksHowFar(request) && tasks.current(chat.threadId)

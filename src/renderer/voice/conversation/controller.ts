@@ -34,7 +34,7 @@ export interface VoiceModeBinding {
   /** Also while connecting. */
   active: boolean
   activity: VoiceActivity
-  /** The last conversation ended in one. */
+  /** The last conversation ended in an error. */
   error: boolean
   conversationKey?: string
   taskLabel?: string
@@ -42,10 +42,10 @@ export interface VoiceModeBinding {
 }
 
 interface Conversation {
-  /** Of its finalization record. */
+  /** The id of its finalization record. */
   id: number
   chat: VoiceChat
-  /** Who pays for it. */
+  /** The account that pays for it. */
   accountOwner: string | undefined
   session: RealtimeVoiceSession
   stopFollowingSettings(): void
@@ -61,10 +61,10 @@ function createVoiceController(workbench: Workbench) {
   const place = () => navigation.state.getState().place
   const signedIn = () => isSignedIn(account.state.getState().config)
   const accountOwner = () => account.state.getState().config?.accountOwner
-  // The log is no reason to disturb a conversation.
+  // A failure to log must not disturb a conversation.
   const log = (event: VoiceTelemetryPayload) => void bridge.logVoiceTelemetry(event).catch(() => {})
   let conversation: Conversation | undefined
-  /** The service has acknowledged the end of the last conversation, or has had its time. */
+  /** Settles once the service has acknowledged the last conversation's end, or timed out. */
   let lastClosed = Promise.resolve()
   let loopStarts = 0
 
@@ -126,7 +126,7 @@ function createVoiceController(workbench: Workbench) {
     const write = createTranscriptWriter(chats, chat, error => {
       if (conversation?.id === id) fail({ message: messageOf(error) }, { endsConversation: true })
     })
-    /** The chat has moved to the local model since. Answers are read out in the cloud, and those must not get there. */
+    /** The chat may have moved to the local model. Its answers must not be read out, as that happens in the cloud. */
     const isPrivate = () => staysOnDevice(chats.state.getState(), chat.threadId)
     const agentTool = defineAgentTool({
       isChatSelected: () =>
@@ -157,7 +157,7 @@ function createVoiceController(workbench: Workbench) {
     }
     const session = new RealtimeVoiceSession(options)
     session.subscribe(publish)
-    // Another model or voice would take a new connection, and waits for the next.
+    // Only the speed changes at once: another model or voice needs a new connection.
     const stopFollowingSettings = onVoiceSettingsChange(({ speed }) =>
       session.configure({ ...options, ...voiceConfigOptions({ ...settings, speed }, projectName) }),
     )
@@ -167,7 +167,7 @@ function createVoiceController(workbench: Workbench) {
     )
     conversation = { id, chat, accountOwner: accountOwner(), session, stopFollowingSettings, giveWay }
     state.setState({ ...standing(), error: false, notice: undefined })
-    // If they can't be loaded, the first sentence says so.
+    // If this fails, the first sentence reports it.
     warmVoiceParsers().catch(() => {})
   }
 
@@ -232,7 +232,7 @@ function createVoiceController(workbench: Workbench) {
   })
   // Without its button a conversation would listen on unseen.
   isVoiceVisible.subscribe(isVisible => isVisible || end('user'))
-  // A session that nobody has ended goes on billing for minutes.
+  // A session that isn't ended goes on billing for minutes.
   addEventListener('pagehide', event => {
     end('window_closed')
     event.waitUntil?.(lastClosed)

@@ -46,7 +46,7 @@ export function deliverVoiceTaskResult(
   })
 }
 
-/** For a request that has had to wait: `run` settles when its time has come and gone. */
+/** For a request that has waited: `run` settles once it was handled. */
 export async function deliverQueuedVoiceRequest(
   run: () => Promise<string | undefined>,
   onResult: (text: string) => void,

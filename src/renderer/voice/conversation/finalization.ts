@@ -36,7 +36,7 @@ export function createVoiceFinalizationTracker(options: FinalizationOptions) {
   const listeners = new Set<() => void>()
   const get = (id: number) => records[id - 1]!
 
-  /** Whatever was planned for the record is off. */
+  /** Cancels the check planned for the record. */
   function change(id: number, fields: Partial<Finalization>): void {
     clearTimeout(timers.get(id))
     records[id - 1] = { ...get(id), ...fields }
@@ -79,7 +79,7 @@ export function createVoiceFinalizationTracker(options: FinalizationOptions) {
 
     begin,
 
-    /** For one that a page before this one has left behind. */
+    /** For a conversation that an earlier page has left open. */
     resume: (beganAt: number): void => checkLater(begin(beganAt)),
 
     connected(id: number): void {

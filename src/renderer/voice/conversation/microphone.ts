@@ -37,7 +37,7 @@ const RECOVERIES = {
   error: ['Microphone is not ready', 'Enable the microphone.', ENABLE, SETTINGS],
 } as const
 
-/** Without `request` the person is asked nothing. */
+/** Asks the person only with `request`. */
 export async function probeMicrophoneStatus({ request = false } = {}): Promise<MicrophoneStatus> {
   const { mediaDevices, permissions } = navigator
   if (!mediaDevices?.getUserMedia)
@@ -56,7 +56,7 @@ export async function probeMicrophoneStatus({ request = false } = {}): Promise<M
   const inputs = devices.filter(({ kind }) => kind === 'audioinput')
   if (devices.length > 0 && inputs.length === 0)
     return { status: 'no_device', raw: 'No audioinput device is visible.' }
-  // Labels show only once access was granted.
+  // Devices have labels only once access was granted.
   return inputs.some(({ label }) => label)
     ? { status: 'ready' }
     : { status: 'prompt', raw: 'Microphone access has not been confirmed.' }
@@ -72,7 +72,7 @@ export function describeMicrophoneError(error: unknown): MicrophoneStatus {
 export function describeMicrophoneCodeError({ code = '', message }: VoiceError): MicrophoneStatus {
   const raw = [code, message].filter(Boolean).join(': ') || 'Microphone is not ready.'
   const [status, described] = [STATUS_OF_CODE[code], describeMicrophoneError(raw)]
-  // A microphone that another program holds has the same code as a missing one.
+  // A microphone in use by another program has the same code as a missing one.
   return status && described.status !== 'busy' ? { status, raw } : described
 }
 

@@ -25,7 +25,7 @@ const LABELS = {
   open_voice_settings: 'Voice settings',
 }
 
-/** The first that fits the error's code and message, joined by a colon. */
+/** The first row that fits the text "code: message" counts. */
 const KINDS = [
   {
     kind: 'auth',

@@ -1,4 +1,4 @@
-/** A self-test puts these lists on the window. Without one nothing is kept. */
+/** A self-test puts these lists on the window; without them nothing is recorded. */
 export function recordForSelfTest(
   name: '__TARQUEN_VOICE_SMOKE_EVENTS' | '__TARQUEN_VOICE_SMOKE_CALLS',
   entry: () => object,

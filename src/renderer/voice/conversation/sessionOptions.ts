@@ -16,7 +16,7 @@ export function voiceConfigOptions(
   const liveContext = `The user is in the project ${JSON.stringify(projectName)}.`
   // The live model has no setting for its speed.
   const livePaceInstruction = `Speak at ${speed} times your usual pace.`
-  // It begins with its instructions alone; the single texts reach it when they change.
+  // The live model starts with these alone; the single texts reach it when they change.
   const liveInstructions = [liveIdentity, LIVE_INSTRUCTIONS, livePaceInstruction, liveContext].join(' ')
   return {
     model,

@@ -10,7 +10,7 @@ export function soleConversation(onTakenOver: () => void) {
   const otherWindows = new BroadcastChannel(NAME)
   otherWindows.onmessage = onTakenOver
 
-  /** Answers the function that gives way to the next conversation, once this one has closed. */
+  /** Returns a function that gives way to the next conversation once this one has closed. */
   return function begin(
     connect: () => void,
     onStuck: (error: unknown) => void,
@@ -20,7 +20,7 @@ export function soleConversation(onTakenOver: () => void) {
     const ended = new Promise<void>(resolve => {
       end = resolve
     })
-    // A window that hangs never closes its own.
+    // A hanging window never closes its conversation.
     const signal = AbortSignal.timeout(CONNECT_LIMIT_MS)
     navigator.locks
       .request(NAME, { signal }, () => {

@@ -10,11 +10,11 @@ const LEAD =
   "(?:(?:no|so|and|wait|hey|oh|ok|okay|hold on|never mind|(?:that is|that's) enough|please|just|stop|(?:can|could|would|will) you|you can|i(?:'d like| want| need) you to)[,.!]* )*"
 const ITS_WORK =
   "it|that|this|working|everything|(?:(?:the|my|your|this|current) )*(?:task|work)|what you(?:'re| are) doing|doing (?:it|that|this)"
-/** As people say it in a hurry. */
+/** How people say stop in a hurry. */
 const STOP = new RegExp(
   `^${LEAD}(?:(?:stop|cancel|abort)(?: (?:${ITS_WORK}|now|right now|immediately))*|don't do (?:it|that|this))$`,
 )
-/** As people ask while they wait. */
+/** How people ask for progress. */
 const HOW_FAR = new RegExp(
   `^${LEAD}(?:status|(?:what is|what's|how is|how's) (?:the|your|my) (?:status|progress|task(?: going)?)|(?:are you|is (?:it|that|(?:the|my) task)) (?:still |already )?(?:done|ready|finished|busy|running|working)(?: on (?:it|that|this))?|how far are you|(?:how is|how's) it going|what are you (?:doing|working on))(?: (?:yet|now|right now))?$`,
 )
@@ -29,13 +29,13 @@ const TEAM_LOOP_OFF = new RegExp(
   `^${LEAD}(?:(?:stop|pause|end|cancel|turn off|switch off) (?:the )?team loop|(?:turn|switch) (?:the )?team loop off)${AT_ONCE}$`,
   'i',
 )
-/** Nothing but these words: "run the tests of the team loop" is work on the project. */
+/** The whole sentence must fit: "run the tests of the team loop" is work on the project. */
 const ABOUT_TEAM_LOOP =
   /^(?:(?:resume|run|is|what is|what's) )?(?:the )?team loop(?: (?:doing|status|state|health|running|paused|stuck|active))?$/i
 const COURTESY =
   /^(?:(?:(?:hey|ok|okay),? )?nuvro,? |please,? )+|[,.!]+ (?:please|thanks|thank you)$| please$/gi
 
-/** A transcript ends in a mark that nobody has said. */
+/** Transcripts add a final mark to what was said. */
 const withoutFinalMark = (sentence: string): string => sentence.trim().replace(/[.!?]+$/, '')
 
 export const plainSentence = (sentence: string) =>
@@ -46,7 +46,7 @@ export function parseVoiceTaskCommand(sentence: string): 'cancel' | 'status' | n
   return STATUS.test(plainSentence(sentence)) ? 'status' : null
 }
 
-/** Means the running task: as a turn of its own it would wait until that has ended, or start an engine for nothing. */
+/** Stops the running task: as a turn of its own, "stop" would wait for that to end, or start an engine for nothing. */
 export const saysStop = (sentence: string): boolean => STOP.test(plainSentence(sentence))
 
 /** Counts only while a task runs: at other times "is it done?" may be about anything. */
@@ -61,8 +61,8 @@ export function parseTeamLoopStart(sentence: string): { infinite: boolean; minut
 }
 
 /**
- * What was asked, without manners and the marks of a transcript: the parsers take names and texts to the end of a
- * sentence. They also know the loop by another name.
+ * The request without polite words and final marks, as parsers take names and texts to the end of a sentence. The team
+ * loop gets the name that they know.
  */
 export function requestOf(sentence: string): string {
   const request = withoutFinalMark(sentence).replace(COURTESY, '').replaceAll('’', "'")

@@ -16,7 +16,7 @@ export interface VoiceChat {
 interface Task extends VoiceChat {
   label: string
   isQueued: boolean
-  /** What is left to say once it was taken out of the queue. */
+  /** Said instead of a result after the task was withdrawn. */
   farewell?: string
 }
 
@@ -25,7 +25,7 @@ export type VoiceTasks = ReturnType<typeof createVoiceTasks>
 export function createVoiceTasks(
   chats: Pick<Chats, 'state' | 'send' | 'stopThread' | 'cancelQueued' | 'queueFollowUp'>,
 ) {
-  /** Those without a result, oldest first. */
+  /** The unfinished tasks, oldest first. */
   const state = createStore<readonly Task[]>(() => [])
   const current = (threadId: string) => state.getState().find(task => task.threadId === threadId)
   const isBusy = (threadId: string) => chats.state.getState().runningThreads.has(threadId)
@@ -63,7 +63,7 @@ export function createVoiceTasks(
     }
   }
 
-  /** The words of a turn that broke off must not pass for its result. */
+  /** The text of a turn that broke off must not pass for its result. */
   function outcomeOf(threadId: string, text: string): string {
     const reply = chats.state
       .getState()
@@ -76,7 +76,7 @@ export function createVoiceTasks(
     state,
     current,
 
-    /** Answers the first line to say. */
+    /** Returns the first line to say. */
     run: (chat: VoiceChat, command: string, modelText: string, onLateResult: (text: string) => void) =>
       deliverVoiceTaskResult(progress => send(chat, command, modelText, progress), onLateResult),
 
@@ -86,7 +86,7 @@ export function createVoiceTasks(
       return `${task.isQueued ? 'Waiting for the current task' : 'Still working on'}: ${task.label}`
     },
 
-    /** What the person has typed stays, running or waiting. */
+    /** Typed requests stay, running or waiting. */
     cancel({ threadId }: VoiceChat): string {
       const task = current(threadId)
       if (!task) return 'No voice task is running.'

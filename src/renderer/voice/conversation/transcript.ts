@@ -11,7 +11,7 @@ interface Utterance {
   role: Role
   createdAt: number
   fragments: Fragment[]
-  /** The realtime models name what a piece belongs to; the live model tells when it was said. */
+  /** For realtime models, what a piece belongs to. The live model tells the time instead. */
   key?: string
   span?: { start: number; end: number }
 }
@@ -29,7 +29,7 @@ const SPEAKERS = new Map<unknown, Role>([
 /** A longer pause begins a new message. */
 const TOLERANCE_MS = { user: 1500, assistant: 3000 }
 
-/** The function that it returns answers the message that an event has begun or changed. */
+/** The returned function answers the message that an event has begun or changed. */
 export function createVoiceTranscriptMerger(sessionId: string): (event: VoiceEvent) => Message | null {
   const utterances: Utterance[] = []
   const seen = new Set<string>()

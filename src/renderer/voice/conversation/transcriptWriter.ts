@@ -9,8 +9,8 @@ const PAUSE_MS = 250
 const SAME_REQUEST_MS = 15_000
 
 /**
- * Puts spoken messages into their chat, each in place of its earlier copy. Without one it only looks for a request that has
- * become a turn meanwhile.
+ * Puts spoken messages into their chat, each in place of its earlier copy. Without a message it only looks for a
+ * request that has become a turn meanwhile.
  */
 export function createTranscriptWriter(
   chats: Pick<Chats, 'editMessages'>,

@@ -1,6 +1,6 @@
 /**
- * Remembers over a reload, or a crash of the page, that a conversation may still be open at the backend. The session's
- * storage is each window's own, so that none asks after the conversation of another.
+ * Remembers over a reload, or a crash of the page, that a conversation may still be open at the backend. Each window
+ * has its own session storage, and so asks only about its own conversation.
  */
 import type { Finalization } from './finalization'
 
@@ -11,11 +11,11 @@ export function keepUnconfirmed({ status, beganAt }: Finalization): void {
     if (status === 'confirmed') sessionStorage.removeItem(KEY)
     else sessionStorage.setItem(KEY, String(beganAt))
   } catch {
-    // The next page doesn't ask then.
+    // The next page won't ask the backend.
   }
 }
 
-/** When it began. */
+/** When the conversation began; 0 if there is none. */
 export function unconfirmedBefore(): number {
   try {
     return Number(sessionStorage.getItem(KEY))

@@ -20,7 +20,7 @@ export interface VoiceAudio {
   output?: { format?: Fields; speed?: number; voice?: string }
 }
 
-/** Handed to the service as they are. */
+/** Passed to the service unchanged. */
 export interface VoiceSessionOverrides {
   audio?: VoiceAudio
   include?: string[]
@@ -54,7 +54,7 @@ export interface VoiceConfigOptions
   extends VoiceSessionOverrides,
     Partial<Pick<VoiceSessionConfig, 'model' | 'instructions' | 'activationMode' | 'outputMode'>> {
   tools?: readonly VoiceTool[]
-  /** Lies under the options of the same names. */
+  /** Options outside `session` win over those of the same name inside. */
   session?: VoiceSessionOverrides & Extras
 }
 
@@ -68,7 +68,7 @@ const OVERRIDES = [
   'truncation',
 ] as const
 
-/** The options that a configuration follows from. */
+/** The options that the configuration is built from. */
 export const CONFIG_OPTIONS = [
   ...OVERRIDES,
   ...(['model', 'instructions', 'tools', 'activationMode', 'outputMode', 'session'] as const),
@@ -112,7 +112,7 @@ export const buildLiveSessionBody = ({ instructions, tools, audio, raw }: VoiceS
   },
 })
 
-/** What is undefined here is left out when it is written as JSON. */
+/** Fields that are undefined here are left out of the JSON. */
 export function buildRealtimeSessionBody(config: VoiceSessionConfig): Fields {
   const { model, instructions, tools, include, metadata, prompt, tracing, truncation } = config
   const { liveInstructions, liveIdentity, livePaceInstruction, liveContext, ...raw } = config.raw ?? {}

@@ -3,7 +3,7 @@ import { recordOf } from '../../../lib/base/json/fields'
 
 export interface VoiceError {
   message: string
-  /** Its class, where that is known. */
+  /** The error's class, if known. */
   code?: string
 }
 

@@ -10,7 +10,7 @@ export const SESSION_CLOSED = 'session.closed'
 export const CLOSE_UNCONFIRMED = 'voice.session.finalization_unconfirmed'
 export const TRANSPORT_DISCONNECTED = 'voice.transport.disconnected'
 
-/** Tells the model how a task has ended that went on after its call was answered. */
+/** Tells the model how a task ended that outlasted its call. */
 export function buildVoiceTaskResultEvent(
   command: string,
   result: string,

@@ -37,13 +37,13 @@ export function createResponses(needs: ResponsesNeeds) {
   const responsesWithCalls = new Set<string>()
   const responseOfDelegation = new Map<string, string>()
   let chain = Promise.resolve()
-  /** The responses under way, by id. They end when the service says so, while the steps below may still wait for a tool. */
+  /** The ids of running responses. They end when the service says so, even if steps below still wait for a tool. */
   const running = new Set<string>()
-  /** Those that tell what calls have led to. What their own calls lead to stays unsaid. */
+  /** Responses that report the results of calls. Results of their own calls stay unsaid. */
   const followUps = new Set<string>()
   let asked: 'response' | 'follow-up' | undefined
   let isResponseOwed = false
-  /** The service refuses a second response beside one that is asked for or under way. */
+  /** The service refuses a second response while one is requested or running. */
   const isResponding = () => asked !== undefined || running.size > 0
 
   function begin(id: string): void {
@@ -149,7 +149,7 @@ export function createResponses(needs: ResponsesNeeds) {
   }
 
   function complete(responseId: string): void {
-    // A call may come without the id of its response.
+    // A call may lack its response's id.
     const hadCalls = [responseId, ''].filter(id => responsesWithCalls.delete(id)).length > 0
     const isFollowUp = followUps.delete(responseId)
     if (!hadCalls && (isLive() || snapshot().sessionConfig.outputMode === 'tool-only'))
@@ -159,7 +159,7 @@ export function createResponses(needs: ResponsesNeeds) {
     else if (!isResponding() && snapshot().activity !== 'error') publish({ activity: 'listening' })
   }
 
-  /** Now, or when the running one is complete. */
+  /** Requests a response now, or after the running one. */
   function request(kind: 'response' | 'follow-up'): void {
     isResponseOwed = isResponding()
     if (isResponseOwed) return

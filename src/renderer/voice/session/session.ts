@@ -43,14 +43,14 @@ export type VoiceActivity = 'idle' | 'connecting' | 'listening' | 'processing' |
 export interface VoiceSnapshot {
   activity: VoiceActivity
   connected: boolean
-  /** Of the answer that is being spoken. */
+  /** The answer that is being spoken. */
   transcript: string
   toolCalls: readonly VoiceToolCall[]
   latestToolCall: VoiceToolCall | null
   sessionConfig: VoiceSessionConfig
 }
 
-/** One try to connect, and the connection that it becomes. What belongs to an earlier one changes nothing. */
+/** One attempt to connect, and its connection. Events of an earlier one change nothing. */
 interface Attempt {
   abort: AbortController
   transport: VoiceTransport
@@ -115,7 +115,7 @@ export class RealtimeVoiceSession {
         audioPlaybackEnabled: sessionConfig.outputMode !== 'tool-only',
         signal: abort.signal,
         onServerEvent: event => {
-          // The end of an earlier connection is still of interest.
+          // Listeners still need the end of an earlier connection.
           if (isCurrent() || event.type === SESSION_CLOSED || event.type === CLOSE_UNCONFIRMED)
             this.emit(event)
           if (!isCurrent()) return

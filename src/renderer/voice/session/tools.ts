@@ -23,7 +23,7 @@ export interface VoiceToolCall {
   sequence: number
   name: string
   status: 'running' | 'success' | 'error' | 'skipped'
-  /** As the model wrote them, where they couldn't be parsed. */
+  /** Unparsed, as the model wrote them, if they aren't valid. */
   args: unknown
   output?: unknown
   error?: { message: string }

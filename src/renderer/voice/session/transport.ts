@@ -101,7 +101,7 @@ export class RealtimeVoiceTransport {
     if (this.isLive) await wait(liveStart)
   }
 
-  /** A live session goes on billing until the service has closed it, so it is asked to and waited for. */
+  /** A live session bills until the service has closed it, so this asks for that and waits. */
   disconnect() {
     const { state } = this
     if (!state.liveStarted || state.dataChannel?.readyState !== 'open' || state.closeTimer)
@@ -209,7 +209,7 @@ export class RealtimeVoiceTransport {
     listeners?.onError(new Error(message))
   }
 
-  /** Closes first: whoever answers the event with a disconnect finds nothing left to end. */
+  /** Closes first, so that a listener that disconnects finds nothing left to end. */
   private closeWith(event: VoiceEvent): void {
     const { listeners } = this.state
     this.closeNow()

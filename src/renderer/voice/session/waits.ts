@@ -10,7 +10,7 @@ interface Wait {
   after(ms: number, listener: () => void): void
 }
 
-/** When time runs out, the offer goes with the candidates that it has. */
+/** On a timeout, the offer goes with the candidates found so far. */
 export const waitForIceGathering = (peer: RTCPeerConnection, signal: AbortSignal) =>
   waitFor(signal, ({ resolve, on, after }) => {
     const look = () => peer.iceGatheringState === 'complete' && resolve()

@@ -25,7 +25,7 @@ export function BackgroundListening() {
   const { nightMic, ambientPrivateMode: isPrivate } = settings
 
   useEffect(() => {
-    // Without the list, the chosen one stays.
+    // If the list can't be read, the chosen microphone stays.
     bridge.nightModeListMics().then(
       ({ mics = [] }) => setMics(mics),
       () => {},
@@ -199,7 +199,7 @@ const ChoiceRow = ({ title, detail, choices, value, onChange }: ChoiceRowProps) 
   />
 )
 
-/** With the current one, also where it was never offered. */
+/** Includes the current amount, even if it was never offered. */
 const amounts = (offered: number[], current: number, words: (amount: number) => string): Choices =>
   [...new Set([...offered, current])]
     .sort((one, other) => one - other)

@@ -26,7 +26,7 @@ const listeners = new Set<(settings: VoiceSettings) => void>()
 
 export const voicesOf = (model: VoiceRealtimeModel) => (model === LIVE_MODEL ? LIVE_VOICES : REALTIME_VOICES)
 
-/** Fresh each time: other windows and background listening write them, too. */
+/** Read anew each time, as other windows and background listening also write them. */
 export const readVoiceSettings = () =>
   normalizeVoiceSettings(jsonOf(windowStorage.read(VOICE_SETTINGS_KEY) ?? ''))
 
@@ -78,7 +78,7 @@ const cut = (value: unknown, longest: number) => trimmedTextOf(value).slice(0, l
 const positive = (value: unknown, least: number, most: number) =>
   (finiteNumber(value) ?? 0) > 0 ? clampInteger(value, least, most, least) : undefined
 
-/** Earlier there was one model for all engines. */
+/** Earlier versions had one model for all engines. */
 function deepModel(stored: Fields, engine: keyof typeof DEEP_MODELS): string {
   const own = recordOf(stored.nightDeepModels)[engine]
   const model = cut(typeof own === 'string' ? own : stored.nightDeepModel, 64)

@@ -1,2 +1,2 @@
-/** Ambient listening reads its share of the settings there too. */
+/** Ambient listening also reads its settings from here. */
 export const VOICE_SETTINGS_KEY = 'tarquen:voice-settings:v2'

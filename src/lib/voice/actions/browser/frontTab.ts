@@ -85,7 +85,7 @@ export async function readFrontTab(
 /** A new tab has no address, and Safari says so in words. */
 export const tabAddress = (url = ''): string => (url === 'missing value' ? '' : url)
 
-/** Answers the text that the code ends in. */
+/** Returns the last value of `code`, as text. */
 export const runInFrontTab = (desktop: Desktop, browser: FrontApp, code: string): Promise<string> =>
   askBrowser(
     desktop,

@@ -98,7 +98,7 @@ function timeOf(event: Fields, edge: 'start' | 'end'): string {
   return textOf(time) || firstText(recordOf(time), ['dateTime', 'date', 'value'])
 }
 
-/** Its midnight; not a number, and so equal to no day, when it can't be read. A bare date is the person's own day. */
+/** Midnight of that day, or NaN, which equals no day, for an unreadable time. A bare date is a local day. */
 const localDayOf = (time: string): number =>
   new Date(/^\d{4}-\d\d-\d\d$/.test(time) ? `${time}T00:00` : time).setHours(0, 0, 0, 0)
 

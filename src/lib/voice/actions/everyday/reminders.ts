@@ -35,9 +35,9 @@ export async function createReminder(
     ),
   ]
   const created = await desktop.mac.script(script, 10_000, { app })
-  // The reminder is made, however this goes.
+  // The reminder exists even if this fails.
   if (openAfterCreate) await openReminders(desktop).catch(() => {})
-  // Said too, or a time that was misheard shows only when no alert comes.
+  // Says the time: else a misheard one would show only when no alert comes.
   const when = dueAtIso ? ` It is due ${moment(Date.parse(asText(dueAtIso)))}.` : ''
   return {
     message: `Created reminder: ${created || name}.${when}`,

@@ -32,7 +32,7 @@ export const copyVoiceSelectionText = async (desktop: Desktop): Promise<Done> =>
     'I did not find selected text.',
   )
 
-/** On one line. The clipboard is left as it was. */
+/** On one line. Leaves the clipboard as it was. */
 export const readVoiceSelectedTextForAction = async (desktop: Desktop): Promise<string> =>
   cleanText(await copySelection(desktop, { staysCopied: false })) || fail('No selected text found.')
 
@@ -44,7 +44,7 @@ function readAloud(text: string, opening: string, nothing: string): Done {
   }
 }
 
-/** Empty when nothing is selected, which shows in a marker that no copy has replaced. */
+/** Empty when nothing is selected: no copy has replaced the marker then. */
 function copySelection(
   { mac, clipboard }: Desktop,
   { staysCopied }: { staysCopied: boolean },
@@ -69,7 +69,7 @@ function copySelection(
       return selected
     } finally {
       const restores = !(staysCopied && selected)
-      // The text first: it is back even where the other formats can't be.
+      // Restores the text first, in case the other formats fail.
       if (restores) await clipboard.writeText(savedText)
       if (isAllSaved)
         await succeeds([

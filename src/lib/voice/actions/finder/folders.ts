@@ -4,7 +4,7 @@ import { basename, dirname, resolve } from 'node:path'
 import type { Desktop } from '../desktop'
 import { type Done, fail, rowOf } from '../outcome'
 
-/** From the home folder. The project's is found out when it is asked for. */
+/** Relative to the home folder. The project's is looked up when asked for. */
 const VOICE_DESKTOP_FOLDER_TARGETS: Record<string, [label: string, path?: string]> = {
   project: ['Project'],
   downloads: ['Downloads', 'Downloads'],
@@ -44,7 +44,7 @@ export async function copyVoiceProjectPath(desktop: Desktop, projectPath: string
   return { message: 'Copied project path to clipboard.', observed: { path } }
 }
 
-/** `what` is how the path is spoken of. */
+/** `what` names the path in the answer. */
 export const openIn = ({ mac }: Desktop, app: string, path: string, what: string) =>
   mac.runQuickProcess('open', ['-a', app, path], `Could not open ${what} in ${app}.`)
 

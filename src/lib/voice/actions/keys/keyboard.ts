@@ -46,7 +46,7 @@ export async function searchVoiceMenu(desktop: Desktop, words: unknown): Promise
   return { message: `Searching app menus for ${query}.`, observed: { query } }
 }
 
-/** Return is left to the person. */
+/** Leaves pressing Return to the person. */
 export async function stageVoiceGoToFolder(desktop: Desktop, words: unknown): Promise<Done> {
   const path = cleanText(words, 180) || fail('Missing folder path.')
   await typeAfter(desktop, path, press('g', 'command', 'shift'), UNTIL_SHOWN)
@@ -65,7 +65,7 @@ export async function findVoiceInPage(desktop: Desktop, words: unknown): Promise
   return { message: `Searching this page for ${query}.`, observed: { query } }
 }
 
-/** The keys open the field that the text is for. */
+/** `keys` open the field for the text. */
 async function typeAfter({ mac }: Desktop, text: string, ...keys: string[]): Promise<void> {
   await mac.script(systemEvents(...keys), 5000)
   await typeText(mac, text)

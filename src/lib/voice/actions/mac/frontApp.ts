@@ -16,7 +16,7 @@ export function createFrontApp(mac: Mac, isOwnWindowFocused: () => boolean) {
   let previous = 0
 
   return {
-    /** Never fails: the question is asked all the same. */
+    /** Never fails, as the question is asked anyway. */
     async note(): Promise<void> {
       previous = 0
       if (!mac.isMac || isOwnWindowFocused()) return
@@ -32,7 +32,7 @@ export function createFrontApp(mac: Mac, isOwnWindowFocused: () => boolean) {
       const pid = previous
       previous = 0
       if (!pid) return
-      // In a variable it would be known by its name, which another may have too.
+      // A variable would hold the process by its name, which isn't unique.
       const wanted = `(first application process whose unix id is ${pid})`
       const script = systemEvents(
         `if not (exists ${wanted}) then return "gone"`,

@@ -42,7 +42,7 @@ function turnWheel(point, vertical, horizontal, times) {
   while (times-- > 0) post($.CGEventCreateScrollWheelEvent2(null, LINES, WHEELS, vertical, horizontal, 0), 0.02)
 }`
 
-/** The shell knows it only over this application's own windows, so a Mac is asked. */
+/** A Mac is asked, as the shell sees the pointer only over our own windows. */
 export async function readPointer({ mac, screen }: Desktop): Promise<Point> {
   if (!mac.isMac) return screen.getCursorScreenPoint() ?? fail(NO_POSITION)
   const lines = [IMPORT, 'const at = $.CGEventGetLocation($.CGEventCreate(null))', "at.x + ',' + at.y"]

@@ -34,7 +34,7 @@ export async function captureVoiceScreenshotClipboard(desktop: Desktop, subject:
 }
 
 async function capture({ mac, access }: Desktop, args: string[], otherwise: string): Promise<void> {
-  // Without it the picture shows the wallpaper and no window, and nothing complains.
+  // Without permission the picture shows only the wallpaper, and no error.
   if ((await access.computerUsePermissionStatus()).screenRecording === 'denied') {
     void access.prompt('screen')
     fail(`Allow Screen Recording for Nuvro in System Settings first. ${LISTED_AS}`)

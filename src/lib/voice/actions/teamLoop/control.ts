@@ -61,7 +61,7 @@ export async function runVoiceOrchestrationGoalBudget(loop: TeamLoop, payload: F
   }
 }
 
-/** Even as a dry run it needs the confirmation: it goes on by itself. */
+/** Even a dry run needs the confirmation, as it goes on by itself. */
 export async function runVoiceOrchestrationDuration(loop: TeamLoop, payload: Fields): Promise<Done> {
   const root = await knownProject(loop, payload.projectPath, 'running timed orchestration')
   requireConfirmation(loop, payload)
@@ -71,7 +71,7 @@ export async function runVoiceOrchestrationDuration(loop: TeamLoop, payload: Fie
     minutes: payload.minutes,
     intervalMinutes: payload.intervalMinutes,
   }
-  // In a paused loop it would end before its first pass.
+  // In a paused loop the run would end before its first pass.
   if (request.execute && (await loop.pauseSwitch.status(root)).paused)
     await loop.pauseSwitch.change(root, { action: 'resume', actor: 'voice' }, source)
   const started = await loop.durationRuns.startTeamHubDurationRun(root, request, source)

@@ -6,7 +6,7 @@ import type { PauseSwitch } from '../../../teamHub/loop/control/pauseSwitch'
 import { fail } from '../outcome'
 import { asText } from '../words'
 
-/** The hold that spoken actions have on a project's loop. */
+/** What spoken actions use of a project's loop. */
 export interface TeamLoop {
   pauseSwitch: PauseSwitch
   boundedRuns: BoundedRuns
@@ -19,7 +19,7 @@ export const knownProject = async (loop: TeamLoop, projectPath: unknown, doing: 
   (await loop.safeProjectPathAsync(asText(projectPath))) ??
   fail(`Select a known local project before ${doing}.`)
 
-/** From the project's folder, where it lies inside. */
+/** Relative to `root` if it lies inside. */
 export function relativeVoiceReceiptPath(root: string, receiptPath: unknown): string | null {
   const path = textOf(receiptPath)
   if (!path) return null

@@ -22,7 +22,7 @@ export interface FieldRequest {
   run: [name: string, ...args: unknown[]]
   rule: FieldRule
   unparsed: string
-  /** Without one, the caller looks at the answer itself. */
+  /** Without `refusal`, the caller checks the answer. */
   refusal?: (code: string, label: string) => string
   /** Said where the page refused without a code. */
   noCode?: string
@@ -48,7 +48,7 @@ export function fieldScript(...files: string[]) {
     const { front, page } = await askPage(desktop, call(name, rule, ...args), unparsed)
     if (page.isLookDue === true) {
       await pause(DRAWING_MS)
-      // Whoever has gone to another application meanwhile keeps the first answer.
+      // If the person has left the browser meanwhile, the first answer stays.
       Object.assign(page, (await askPage(desktop, call('lookAgain'), unparsed).catch(() => undefined))?.page)
     }
     const element = bounded(page, { label: 120, tag: 30, role: 30, type: 30 })
@@ -66,7 +66,7 @@ export function fieldScript(...files: string[]) {
   }
 }
 
-/** No failure, for an action that only looks. */
+/** For an action that only looks, this is no failure. */
 export const noFieldFocused = (front: FrontPage): Done => ({
   message: 'No browser field is focused.',
   observed: { ...front, active: false },
@@ -77,18 +77,18 @@ export const fieldName = (query: unknown, missing = 'Missing browser field name.
 
 export const fieldText = (text: unknown, missing: string): string => cleanText(text, 500) || fail(missing)
 
-/** Case counts. */
+/** Case-sensitive. */
 export function oneOf(words: readonly string[], spoken: unknown, unsupported: string): string {
   const word = asText(spoken).trim()
   return words.includes(word) ? word : fail(unsupported)
 }
 
-/** Before the browser is asked anything. */
+/** Called before the browser is asked anything. */
 export function refuseWhen(words: RegExp, spoken: string, refusal: string): void {
   if (words.test(spoken)) fail(refusal)
 }
 
-/** Of those words that are there. */
+/** Leaves out empty words. */
 export const sentence = (...words: string[]): string => `${words.filter(Boolean).join(' ')}.`
 
 /** Null for what is no number. */

@@ -24,7 +24,7 @@ export const insertText = (rule, text, position) =>
     return editValue(field, position === 'cursor' ? selectedStretch(field) : [edge, edge], edit)
   })
 
-/** Whatever the target, a selection is what goes. @param {FieldRule} rule @param {string} target */
+/** Deletes the selection if there is one, else the `target`. @param {FieldRule} rule @param {string} target */
 export const deleteAtCaret = (rule, target) =>
   withField(rule, field => {
     const edit = editOf('', target)
@@ -42,14 +42,14 @@ export const deleteAtCaret = (rule, target) =>
     return isEditableInPart(field) ? editValue(field, [start, end], edit) : 'unsupported'
   })
 
-/** Without a text, it deletes. @param {FieldRule} rule @param {string} text */
+/** An empty `text` deletes. @param {FieldRule} rule @param {string} text */
 export const replaceSelection = (rule, text) =>
   withField(rule, field => {
     const isWithoutCaret = hasValue(field) && !hasCaret(field)
     return isWithoutCaret && !rule.query ? 'empty' : editSelection(field, editOf(text))
   })
 
-/** The first or last character or word. Without a text, it deletes. @param {FieldRule} rule @param {string} text @param {string} target */
+/** The first or last character or word. An empty `text` deletes. @param {FieldRule} rule @param {string} text @param {string} target */
 export const replaceAtEdge = (rule, text, target) =>
   withField(rule, field => {
     const region = isRegion(field) ? regionText(field) : null
@@ -70,7 +70,7 @@ const editOf = (text, target = 'selection') =>
 /** A page's own kind of field needs no caret: its value is written whole. @param {AnyElement} field */
 const isEditableInPart = field => hasCaret(field) || (hasValue(field) && !field.setRangeText)
 
-/** At the end where the field tells no caret. @param {AnyElement} field @returns {Stretch} */
+/** At the end if the field has no caret. @param {AnyElement} field @returns {Stretch} */
 function selectedStretch(field) {
   const start = field.selectionStart ?? lengthOf(field)
   return [start, field.selectionEnd ?? start]

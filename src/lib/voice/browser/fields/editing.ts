@@ -212,7 +212,7 @@ export const editingActions = {
   replace_browser_named_field_selection: replaceVoiceBrowserNamedFieldSelection,
 } satisfies PageActions
 
-/** Without a text, it deletes. */
+/** An empty `text` deletes. */
 async function mutateVoiceBrowserNamedFieldSelection(desktop: Desktop, query: string, text: string) {
   refuseSecrets(query, text, 'Sensitive browser field selection edit needs Dozadur Irerod.')
   const { name, observed, replacedLength } = await edit(desktop, {
@@ -239,7 +239,7 @@ async function edit(desktop: Desktop, request: FieldRequest) {
   }
 }
 
-/** A phrase may begin in the name and end in the text. */
+/** Also tests both together, as a phrase may begin in the name. */
 function refuseSecrets(query: string, text: string, refusal: string) {
   refuseWhen(SENSITIVE_WORD, `${query} ${text}`, refusal)
   refuseWhen(SENSITIVE_TEXT, text, refusal)

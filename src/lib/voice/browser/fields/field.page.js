@@ -99,7 +99,7 @@ export function belongsTo(element, set) {
 /** A button has a value too, but never shows it. @param {AnyElement} field */
 export const hasValue = field => typeof field.value === 'string' && tagOf(field) !== 'button'
 
-/** Of a drop-down list, the text of its chosen option. @param {AnyElement} field */
+/** For a drop-down list, the chosen option's text. @param {AnyElement} field */
 export const contentOf = field =>
   tagOf(field) === 'select' ? clean(field.selectedOptions[0]?.text) : heldText(field)
 

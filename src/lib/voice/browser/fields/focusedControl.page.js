@@ -62,7 +62,7 @@ export const activateControl = rule =>
     return { activatedAs: 'button' }
   })
 
-/** Why it is no web address. @param {string} written */
+/** Why the text is no web address. @param {string} written */
 function faultOfAddress(written) {
   try {
     new URL(written, document.baseURI)

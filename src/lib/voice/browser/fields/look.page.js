@@ -22,7 +22,7 @@ export function lookLater(field, isDone, undo) {
   })
 }
 
-/** The field that a page has put in the place of another, if its id or name tells. @param {AnyElement} field */
+/** The field with which the page has replaced this one, if its id or name tells. @param {AnyElement} field */
 function drawnAnew(field) {
   const namesakes = field.name ? [...document.getElementsByName(field.name)] : []
   const found = document.getElementById(field.id) ?? (namesakes.length === 1 ? namesakes[0] : null)
@@ -31,7 +31,7 @@ function drawnAnew(field) {
 
 export const isLookDue = () => isWaiting
 
-/** Corrects the first script's answer. Nothing waits on a page that has just been opened. */
+/** Corrects the first script's answer. Empty after a page has just been opened. */
 export function lookAgain() {
   const look = Reflect.get(window, WAITING)
   Reflect.deleteProperty(window, WAITING)

@@ -111,7 +111,7 @@ const isOptionSelected = node =>
 /** @param {AnyElement} field */
 const isListBox = field => field.matches('[role="listbox" i]')
 
-/** One that two sources lead to is there twice. @param {AnyElement} field @returns {Option[]} */
+/** An option that two sources lead to is listed twice. @param {AnyElement} field @returns {Option[]} */
 function optionsOf(field, withDescendants = false) {
   const named = (/** @type {string} */ name) =>
     /** @type {AnyElement | null} */ (document.getElementById(attribute(field, name)))
@@ -133,7 +133,7 @@ function optionsOf(field, withDescendants = false) {
 const enabledOptionsOf = (field, withDescendants = false) =>
   optionsOf(field, withDescendants).filter(({ node }) => !isDisabled(node))
 
-/** The page draws it, so it counts only once it was pressed, and a press may do anything. @param {Option} option */
+/** The page draws this option: it is chosen only by a press, which may do anything. @param {Option} option */
 const isDrawn = ({ node }) => node.matches('[role="option"]')
 
 /** @param {Option} option */
@@ -142,7 +142,7 @@ const isRisky = option => isDrawn(option) && CONTROL_LIST.test(option.text)
 /** @param {Option} option */
 const namesOf = ({ text, value }) => [normalized(text), normalized(value)]
 
-/** -1 when there is none. @param {AnyElement} field @param {Option[]} options */
+/** -1 when there is no current option. @param {AnyElement} field @param {Option[]} options */
 function placeOfCurrent(field, options) {
   const content = normalized(hasValue(field) ? field.value : field.textContent)
   const places = [
@@ -153,7 +153,7 @@ function placeOfCurrent(field, options) {
   return places.find(place => place >= 0) ?? -1
 }
 
-/** False when the field can't hold it. @param {AnyElement} field @param {Option} option */
+/** False when the field can't hold the value. @param {AnyElement} field @param {Option} option */
 function showOption(field, { node, value }) {
   if (tagOf(field) !== 'select') return writeValue(field, value)
   writeOption(field, node)

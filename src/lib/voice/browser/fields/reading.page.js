@@ -27,7 +27,7 @@ import { isRegion } from './region.page.js'
 
 const HIDDEN_VALUE = { value: '', valueLength: null, redacted: true }
 
-/** Of any element, field or not. @param {FieldRule} rule */
+/** Works for any element, field or not. @param {FieldRule} rule */
 export const readFocusedStatus = rule =>
   withField(rule, field => {
     const value = isSecret(field) ? HIDDEN_VALUE : previewOf(contentOf(field))

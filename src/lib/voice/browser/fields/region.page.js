@@ -22,7 +22,7 @@ export function selectedRangeIn(region) {
   return isInside ? selection.getRangeAt(0) : null
 }
 
-/** All of it, or collapsed to one edge. @param {AnyElement} region @param {'start' | 'end'} [edge] */
+/** The whole region, or only one edge of it. @param {AnyElement} region @param {'start' | 'end'} [edge] */
 export function rangeOver(region, edge) {
   const range = document.createRange()
   range.selectNodeContents(region)
@@ -37,8 +37,8 @@ export function selectRange(range) {
 }
 
 /**
- * As if typed there, with all that the browser would send: an editor that keeps its own copy of the text takes nothing
- * else, and the person can undo it.
+ * Types with all events that the browser would send: an editor that keeps its own copy of the text takes nothing else,
+ * and the person can undo it.
  * @param {AnyElement} region @param {Range} range @param {Edit} edit Without data, it deletes.
  */
 export function typeOver(region, range, { data, inputType }) {
@@ -49,11 +49,11 @@ export function typeOver(region, range, { data, inputType }) {
   const asked = { ...init, cancelable: true, targetRanges: [new StaticRange(range)] }
   const isDone = changeOf(region, range, data)
   const place = range.cloneRange()
-  // An editor that cancels it does the work itself.
+  // An editor that cancels this event does the work itself.
   if (region.dispatchEvent(new InputEvent('beforeinput', asked))) {
     const deletion = inputType === 'deleteContentForward' ? 'forwardDelete' : 'delete'
     document.execCommand(data ? 'insertText' : deletion, false, data)
-    // Beside pictures and locked pieces the browser may drop the words, and says that all went well.
+    // Beside pictures and locked pieces the browser may drop the words, and reports success.
     if (!isDone(region)) {
       place.deleteContents()
       if (data) place.insertNode(document.createTextNode(data))

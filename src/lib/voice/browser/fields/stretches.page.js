@@ -7,8 +7,8 @@ import { PIECES } from './region.page.js'
 /** @typedef {{ node: Node | null, text: string }} Piece A text, a line break, or with no node the edge of a block. */
 
 /**
- * Stand for a piece, which is a character of its own, so that none goes along with the white space beside it. One that can be
- * read, such as a mention, is a word too.
+ * These replace a piece, which is one character of its own and not white space. A readable piece, such as a mention, is
+ * a word too.
  */
 const [PICTURE, READABLE_PIECE] = ['\ufffb', '\ufffc']
 const WORDS = /\ufffc|[^\s\ufffb\ufffc]+/g
@@ -41,7 +41,7 @@ function wordsWithin(text) {
   return words
 }
 
-/** A word that goes takes the white space on both its sides along. @param {string} text @param {string} target @returns {Stretch} */
+/** Deleting a word takes along the white space on both its sides. @param {string} text @param {string} target @returns {Stretch} */
 export function stretchToDelete(text, target) {
   const [start, end] = stretchAtEdge(text, target)
   if (start === end || target.endsWith('_character')) return [start, end]
@@ -59,7 +59,7 @@ export function stretchAtCaret(text, target, caret) {
 export function regionText(region) {
   const pieces = [...region.childNodes].flatMap(piecesOf)
   const raw = pieces.map(({ text }) => text).join('')
-  // The markup's indentation is not shown, so it is nobody's first or last character.
+  // The markup's indentation is not shown, so it can't be the first or last character.
   const shown = region.innerText
   const from = Math.max(0, raw.search(/^[^\S\n]/.test(shown) ? /[^\n]/ : /\S/))
   const text = raw.slice(from, (/[^\S\n]$/.test(shown) ? raw.replace(/\n+$/, '') : raw.trimEnd()).length)

@@ -41,8 +41,8 @@ export const stepField = (rule, steps) =>
   })
 
 /**
- * By a click, as UI frameworks hear of nothing else, and from here it can't be seen whether one is there. The page alone
- * says what state that led to.
+ * Clicks, as UI frameworks notice nothing else, and whether one is there can't be seen from here. Only the page knows
+ * the state that results.
  * @param {AnyElement} field @param {boolean} wanted
  */
 function switchTo(field, wanted) {
@@ -60,7 +60,7 @@ function switchTo(field, wanted) {
 
 /** The new value, or null when it can't be stepped. @param {AnyElement} input @param {number} steps */
 function stepInput(input, steps) {
-  // The browser would begin in 1970.
+  // An empty date would be stepped from 1970.
   if (input.value === '' && !['number', 'range'].includes(input.type)) return null
   try {
     if (steps < 0) input.stepDown(-steps)

@@ -33,7 +33,7 @@ export const clearText = rule =>
       const refusal = writeText(field, '')
       if (refusal) return refusal
       if (rule.query && hasValue(field)) field.removeAttribute('aria-activedescendant')
-      // A region had to take it for a moment.
+      // Writing may have moved the focus to the field.
       if (focused !== document.activeElement) {
         field.blur()
         focused?.focus()
@@ -42,7 +42,7 @@ export const clearText = rule =>
     return { previousValueLength: previous.length, ...caretOf(field) }
   })
 
-/** Answers why it couldn't. @param {AnyElement} list @param {string} text */
+/** Returns why it couldn't. @param {AnyElement} list @param {string} text */
 function chooseByText(list, text) {
   const options = [...list.options].filter(option => !isDisabled(option))
   const option =
@@ -56,7 +56,7 @@ function chooseByText(list, text) {
   return ''
 }
 
-/** Answers why it couldn't. @param {AnyElement} field @param {string} text */
+/** Returns why it couldn't. @param {AnyElement} field @param {string} text */
 function writeText(field, text) {
   if (isRegion(field)) {
     typeOver(field, rangeOver(field), { data: text, inputType: 'deleteContentBackward' })

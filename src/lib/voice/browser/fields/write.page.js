@@ -22,7 +22,7 @@ export function writeValue(field, text) {
   return false
 }
 
-/** Only who types is stopped by the field itself. @param {AnyElement} field @param {number} length */
+/** The browser applies `maxLength` only to typing. @param {AnyElement} field @param {number} length */
 export const hasRoomFor = (field, length) =>
   !(field.maxLength >= 0 && length > field.maxLength && LIMITED.includes(field.type))
 
@@ -33,8 +33,10 @@ export function writeOption(list, option) {
 }
 
 /**
- * One that is called so, else one that holds it as words of its own: "US" is no part of "Austria", and "L" none of "XL".
- * @template Option @param {Option[]} options @param {string} text @param {(option: Option) => string[]} namesOf Normalized.
+ * The option with this name, else one that contains it as whole words: "US" is no part of "Austria", and "L" none of
+ * "XL".
+ * @template Option @param {Option[]} options @param {string} text @param {(option: Option) => string[]} namesOf
+ * Normalized.
  */
 export function bestOption(options, text, namesOf) {
   const wanted = normalized(text)
@@ -68,14 +70,20 @@ export function announceChange(field, input = new Event('input', { bubbles: true
   field.dispatchEvent(new Event('change', { bubbles: true }))
 }
 
-/** Looks later too, whether the page kept the value. @param {AnyElement} field @param {string} before @param {Event} [input] */
+/**
+ * Also checks later whether the page kept the value.
+ * @param {AnyElement} field @param {string} before @param {Event} [input]
+ */
 export function announceAndLook(field, before, input) {
   const written = field.value
   announceChange(field, input)
   lookAtValue(field, before, written)
 }
 
-/** What the page refused gives way to the old value. @param {AnyElement} field @param {string} before @param {string} written */
+/**
+ * Restores the old value if the page refuses the new one.
+ * @param {AnyElement} field @param {string} before @param {string} written
+ */
 export function lookAtValue(field, before, written) {
   const isKept = (/** @type {AnyElement} */ { value }) =>
     value === written || (value !== before && saysTheSame(value, written))
@@ -86,7 +94,7 @@ export function lookAtValue(field, before, written) {
   })
 }
 
-/** The page may write it in its own way, but of an amount nothing may change: "1250" is not "12.50". @param {string} shown @param {string} written */
+/** The page may reformat a text, but an amount must stay equal: "1250" is not "12.50". @param {string} shown @param {string} written */
 function saysTheSame(shown, written) {
   const [amount, wanted] = [amountIn(shown), amountIn(written)]
   return amount !== null && wanted !== null ? amount === wanted : essence(shown).includes(essence(written))
@@ -94,14 +102,17 @@ function saysTheSame(shown, written) {
 
 const AMOUNT = /^[^\d-]*(-?)(?:(\d{1,3}(?:[.,'\s]\d{3})+)|(0|[1-9]\d*))(?:[.,](\d{1,2}))?\D*$/
 
-/** Null for what is none, such as a date or a number that begins with 0. @param {string} text */
+/** Null for what is no amount, such as a date or a number that begins with 0. @param {string} text */
 function amountIn(text) {
   const [, sign, grouped, plain, cents = ''] = AMOUNT.exec(text) ?? []
   const whole = (grouped ?? plain)?.replace(/\D/g, '')
   return whole === undefined ? null : Number(`${sign}${whole}.${cents}`)
 }
 
-/** A field drops what it can't hold, but these two are never empty and take another value. @param {AnyElement} field @param {string} text */
+/**
+ * A field goes empty for a text that it can't hold, but these two types take another value.
+ * @param {AnyElement} field @param {string} text
+ */
 function holds(field, text) {
   if (field.type === 'range') return text !== '' && field.valueAsNumber === Number(text)
   if (field.type === 'color') return field.value === text.toLowerCase()

@@ -163,13 +163,19 @@ function focusAnyway(element) {
 const focusedAmong = (elements, isKept) =>
   elements.find(element => element === document.activeElement && isKept(element))
 
-/** The innermost: from an outer landmark, the next one would be the nested one again. @param {AnyElement[]} elements @param {Test} isKept */
+/**
+ * The innermost element: after an outer landmark, the next one would be the nested one again.
+ * @param {AnyElement[]} elements @param {Test} isKept
+ */
 function holdingFocus(elements, isKept) {
   const active = focusedElement()
   return elements.findLast(element => element.contains(active) && isKept(element))
 }
 
-/** Goes round at the end. @param {AnyElement | null | undefined} reference @param {AnyElement[]} pool @param {Test} isKept */
+/**
+ * Starts over at the end.
+ * @param {AnyElement | null | undefined} reference @param {AnyElement[]} pool @param {Test} isKept
+ */
 function firstAfter(reference, pool, isKept) {
   /** @type {Test} */
   const follows = element =>

@@ -11,13 +11,13 @@ import outline from '../page/outline.page.js?raw'
 import { pageCode } from '../pageScript'
 import focus from './focus.page.js?raw'
 
-/** Whoever says one of these wants more than the focus. */
+/** With one of these words, the person wants more than the focus. */
 const ACTION_WORD =
   /\b(?:delete|remove|erase|trash|discard|archive|close|quit|upload|submit|approve|send|share|click|press|type|fill|pay|buy|purchase|checkout|order|confirm|file)\b/i
 
 const FIELD = { label: 120, tag: 30, role: 30, type: 30 }
 
-/** The ways through one kind of element, by the names of their page functions. */
+/** The ways to move through one kind of element, by page function. */
 const WALKS = {
   focusFormField: {
     noun: 'form field',

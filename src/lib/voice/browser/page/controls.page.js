@@ -19,7 +19,7 @@ export const isLink = element => tagOf(element) === 'a' || hasRole(element, 'lin
 export const isButton = element =>
   ['button', 'input', 'summary'].includes(tagOf(element)) || hasRole(element, 'button')
 
-/** Whatever its role says, also from outside its form, and also as a part of such a button. @param {AnyElement} element */
+/** Counts whatever its role, also outside its form, and any part of such a button. @param {AnyElement} element */
 export function submitsOrResets(element) {
   const button = /** @type {HTMLInputElement | null} */ (element.closest('button, input'))
   return Boolean(button?.form && ['submit', 'reset', 'image'].includes(button.type))
@@ -32,7 +32,10 @@ export function isSafeButton(element) {
   return hasRole(element, 'button') && !element.closest('form') && !submitsOrResets(element)
 }
 
-/** One click, and before it what a mouse sends: many menus and tabs open by that alone. @param {AnyElement} control */
+/**
+ * Clicks once, after the events that a mouse sends: many menus and tabs open by those alone.
+ * @param {AnyElement} control
+ */
 export function press(control) {
   const box = control.getBoundingClientRect()
   const middle = { clientX: box.x + box.width / 2, clientY: box.y + box.height / 2 }
@@ -45,7 +48,10 @@ export function press(control) {
   control.click()
 }
 
-/** For a widget that is a submit button underneath: the page hears of the click, but its form stays. @param {AnyElement} widget @param {() => void} click */
+/**
+ * Clicks a widget that is technically a submit button: the page hears of the click, but its form stays.
+ * @param {AnyElement} widget @param {() => void} click
+ */
 export function withoutSending(widget, click) {
   const guard = new AbortController()
   const avert = (/** @type {Event} */ event) => {
@@ -68,23 +74,32 @@ export function webAddress(address, base) {
   }
 }
 
-/** In a drawing, the property is no text. @param {AnyElement} element */
+/** In an SVG, `href` is an object. @param {AnyElement} element */
 const hrefOf = element => (typeof element.href === 'string' && element.href) || attribute(element, 'href')
 
-/** Only its handler could do something, and a link is never clicked. @param {AnyElement} element */
+/**
+ * Only a click handler could make such a link do something, and links are never clicked.
+ * @param {AnyElement} element
+ */
 export const leadsNowhere = element => ['#', ''].includes(attribute(element, 'href').trim())
 
 /** @param {AnyElement} element */
 export const linkAddress = element => webAddress(hrefOf(element), location.href)
 
-/** Resolved against the document's base, and what is no `a` may name it in `data-href`. @param {AnyElement} element */
+/**
+ * Resolved against the document's base. Elements other than `a` may name it in `data-href`.
+ * @param {AnyElement} element
+ */
 export const declaredAddress = element =>
   webAddress(
     tagOf(element) === 'a' ? hrefOf(element) : attribute(element, 'href') || attribute(element, 'data-href'),
     document.baseURI,
   )
 
-/** What is both a link and a button must pass as both. @param {AnyElement} element @param {string} label @param {RegExp} blockedLabels */
+/**
+ * An element that is both a link and a button must pass as both.
+ * @param {AnyElement} element @param {string} label @param {RegExp} blockedLabels
+ */
 export const isSafeControl = (element, label, blockedLabels) =>
   !blockedLabels.test(label) &&
   (!isLink(element) || linkAddress(element) !== '') &&

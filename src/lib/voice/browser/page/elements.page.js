@@ -12,8 +12,8 @@ export const clean = text =>
     .trim()
 
 /**
- * As texts are compared: a spoken "what's" may stand on the page with a curly apostrophe, a Hebrew name with marks of its
- * direction, and an accent with its letter or beside it.
+ * As texts are compared: a spoken "what's" may have a curly apostrophe, a Hebrew name with marks of its direction, and
+ * an accent with its letter or beside it.
  * @param {unknown} text
  */
 export const normalized = text =>
@@ -22,14 +22,14 @@ export const normalized = text =>
     .toLowerCase()
     .replaceAll('’', "'")
 
-/** These are written without blanks between the words. */
+/** These scripts put no blanks between words. */
 export const UNSPACED =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
-/** The names that programs give: "user_name" and "userName" are "user name". @param {string} text */
+/** Splits a program's names: "user_name" and "userName" become "user name". @param {string} text */
 export const inWords = text => text.replaceAll('_', ' ').replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 ')
 
-/** Never leaves half of an emoji. @param {string} text @param {number} longest */
+/** Never leaves half an emoji. @param {string} text @param {number} longest */
 export const cut = (text, longest) => text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')
 
 /** @param {string} text */
@@ -54,7 +54,7 @@ export const all = (selector, within = document) =>
 /** A selector. @param {string[]} roles */
 export const withRole = (...roles) => roles.map(role => `[role="${role}"]`).join(', ')
 
-/** Null when the focus is on nothing but the page. */
+/** Null when only the page has the focus. */
 export function focusedElement() {
   const element = /** @type {AnyElement | null} */ (document.activeElement)
   return element === document.body || element === document.documentElement ? null : element
@@ -80,16 +80,19 @@ export const OWN_TEXT = ['innerText', 'textContent']
 export const SHORT_FIELD_LABEL = ['labels', 'aria-label', 'placeholder', 'name', 'id']
 export const FIELD_LABEL = [...SHORT_FIELD_LABEL, ...OWN_TEXT]
 
-/** As React's `useId` makes them up: no name for anything, and dreadful to hear. */
+/** As React's `useId` generates them: no name for anything, and dreadful to hear. */
 const MADE_UP_ID = /_r_\w+_|:r\w+:|«r\w+»/
 
-/** Those that `aria-labelledby` names. @param {Element} element */
+/** The elements that `aria-labelledby` names. @param {Element} element */
 export const labelledBy = element =>
   attribute(element, 'aria-labelledby')
     .split(/\s+/)
     .flatMap(id => /** @type {AnyElement | null} */ (document.getElementById(id)) ?? [])
 
-/** A label may lie around its field, and what that offers or holds is no part of the name. @param {AnyElement} label */
+/**
+ * A label may lie around its field, and the field's options and value are no part of the name.
+ * @param {AnyElement} label
+ */
 const captionText = label =>
   all('select, textarea', label).reduce(
     (text, field) => text.replace(shownText(field), () => ' '),
@@ -99,7 +102,7 @@ const captionText = label =>
 /** @type {Map<Element | null, AnyElement[]> | undefined} */
 let labelsByField
 
-/** To tell its labels, an element searches the whole page each time. @param {AnyElement} element */
+/** `labels` searches the whole page each time it is read. @param {AnyElement} element */
 export function labelsOf(element) {
   if (!labelsByField) {
     labelsByField = new Map()
@@ -134,7 +137,7 @@ export const firstTextOf = (element, sources) =>
 /** @param {Element} element @param {string} state */
 export const hasAria = (element, state) => element.getAttribute(`aria-${state}`) === 'true'
 
-/** Also by the fieldset or the group of options around it. @param {AnyElement} element */
+/** Also true inside a disabled fieldset or group of options. @param {AnyElement} element */
 export const isDisabled = element =>
   element.disabled === true || element.matches(':disabled') || hasAria(element, 'disabled')
 
@@ -144,7 +147,7 @@ export const isReadOnly = element => element.readOnly === true || hasAria(elemen
 /** @param {AnyElement} element */
 export const isRequired = element => element.required === true || hasAria(element, 'required')
 
-/** Being covered, transparent or scrolled away doesn't count. @param {Element} element */
+/** Ignores whether it is covered, transparent or scrolled away. @param {Element} element */
 export function isVisible(element) {
   const { width, height } = element.getBoundingClientRect()
   if (!(width > 0 && height > 0)) return false
@@ -152,7 +155,7 @@ export function isVisible(element) {
   return display !== 'none' && visibility !== 'hidden'
 }
 
-/** At once, also where the page would glide there. @param {Element} element */
+/** Jumps, even if the page scrolls smoothly. @param {Element} element */
 export const scrollToMiddle = element =>
   element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
 

@@ -1,4 +1,4 @@
-/** The fields of a form: which there are, what they hold, and whether that will do. */
+/** Form fields: which exist, what they hold, and whether that is valid. */
 import {
   attribute,
   clean,
@@ -46,7 +46,7 @@ export function checkedState(field) {
     : null
 }
 
-/** One choice answers for all radio buttons of its group. @param {AnyElement} radio */
+/** One checked radio button is enough for its whole group. @param {AnyElement} radio */
 function isGroupAnswered(radio) {
   const namesakes = /** @type {AnyElement[]} */ ([...document.getElementsByName(radio.name)])
   return namesakes.some(other => isInputOf(other, 'radio') && other.checked && other.form === radio.form)
@@ -54,16 +54,16 @@ function isGroupAnswered(radio) {
 
 const SECRET_KINDS = /\b(current-password|new-password|one-time-code|cc-number|cc-csc)\b/i
 
-/** Shown as dots, or a secret by what the page tells browsers of it: a button may have made the dots readable. @param {AnyElement} field */
+/** Shown as dots, or marked as a secret for browsers: a button may have made the dots readable. @param {AnyElement} field */
 export const isMasked = field =>
   typeOf(field) === 'password' ||
   SECRET_KINDS.test(attribute(field, 'autocomplete')) ||
   !['none', ''].includes(getComputedStyle(field).getPropertyValue('-webkit-text-security'))
 
-/** To people who speak, "pin" is no secret: they pin notes. */
+/** In speech "pin" is no secret: people pin notes. */
 const SECRET_NUMBER = /\b(?:pin|cvv2?|cvc2?|security code)\b/i
 
-/** Masked, or called a secret, be it in another language and only by the page's code. @param {AnyElement} field */
+/** Masked, or called a secret in any language, even if only in the page's code. @param {AnyElement} field */
 export function isSecret(field) {
   const label = labelOf(field, SHORT_FIELD_LABEL)
   const names = `${label} ${inWords(label)}`
@@ -82,8 +82,8 @@ function isCardNumber(value) {
 }
 
 /**
- * The text inside a `textarea` is only what it began with, and that inside a `select` is its options. The value of a list's
- * item is its number.
+ * The text inside a `textarea` is its first value, and inside a `select` its options. The `value` of a list item is its
+ * number.
  * @param {AnyElement} field
  */
 export const heldText = field =>
@@ -94,7 +94,7 @@ export const heldText = field =>
 export const isEmptyField = field =>
   !(checkedState(field) ?? heldText(field)) && !(isInputOf(field, 'radio') && isGroupAnswered(field))
 
-/** The field's own check fires its `invalid` event. @param {AnyElement} field @param {boolean | null} empty */
+/** `checkValidity` fires an `invalid` event in the page. @param {AnyElement} field @param {boolean | null} empty */
 export function isInvalid(field, empty) {
   const isMissing = isRequired(field) && empty === true
   try {

@@ -13,13 +13,13 @@ import { isCovered, isReachable, isSpeck } from './reach.page.js'
 
 /** @import { AnyElement } from './elements.page.js' */
 
-/** What a rank grows by where the name's last word has another ending: "notification" on "Notifications". */
+/** Added to a rank if the last word has another ending: "notification" on "Notifications". */
 const INFLECTED = 3
 
-/** "Don't save", "Continue without accepting" and "不保存" are the opposites. */
+/** These words before a name turn it into its opposite: "Don't save", "Continue without accepting", "不保存". */
 const DENIED_BEFORE =
   /(?:(?:n't|\b(?:not|never|no|without|nicht|kein\w*|ohne|pas|sans|sin))\s(?:[^\s.]+\s){0,2}|不要?|别|別|勿|取消)$/
-/** "保存しない", "저장 안 함". */
+/** These do so behind a name: "保存しない", "저장 안 함". */
 const DENIED_BEHIND = /^(?:し|を|は)?(?:ない|ません)|^ ?(?:안 |하지 )/
 
 /**
@@ -31,7 +31,7 @@ const DENIED_BEHIND = /^(?:し|を|は)?(?:ない|ません)|^ ?(?:안 |하지 )
 export function rankOf(label, query) {
   const [text, name] = [spokenForm(label), spokenForm(query)]
   if (text === name) return 0
-  // No name reaches from one into the other.
+  // The " . " keeps a name from matching across both texts.
   const texts = `${text} . ${spokenForm(inWords(label))}`
   let rank = -1
   for (let at = texts.indexOf(name); at >= 0; at = texts.indexOf(name, at + 1)) {
@@ -49,7 +49,10 @@ export function rankOf(label, query) {
   return rank
 }
 
-/** What of the words at both ends of a stretch lies outside of it. @param {string} text @param {number} start @param {number} end @returns {[string, string]} */
+/**
+ * The rest of the words that the stretch cuts at its start and end.
+ * @param {string} text @param {number} start @param {number} end @returns {[string, string]}
+ */
 function restOfWords(text, start, end) {
   const name = text.slice(start, end)
   if (UNSPACED.test(name)) return ['', '']
@@ -68,14 +71,14 @@ const spokenForm = text =>
 /** As people read a label: "Email *" and "Email:" are called "Email". @param {unknown} text */
 const withoutMarks = text => spokenForm(text).replace(/^[*\s]+|[*:\s]+$/g, '')
 
-/** Whether one of the texts that people read is just that name. @param {AnyElement} element @param {string} query @param {string[]} sources */
+/** Whether one of the visible texts is exactly that name. @param {AnyElement} element @param {string} query @param {string[]} sources */
 export const isCalled = (element, query, sources) =>
   sources
     .filter(source => !['name', 'id', 'type'].includes(source))
     .map(source => (source === 'innerText' ? wordsOn(element) : textFrom(element, source)))
     .some(text => withoutMarks(text) === withoutMarks(query))
 
-/** Without a shortcut, and without what only screen readers say. @param {AnyElement} element */
+/** The visible text, without shortcuts and what only screen readers say. @param {AnyElement} element */
 function wordsOn(element) {
   const asides = all('*', element).filter(part => part.matches('kbd') || isSpeck(part))
   if (asides.length === 0) return shownText(element)
@@ -87,8 +90,8 @@ function wordsOn(element) {
 }
 
 /**
- * The reachable element whose label fits a spoken name best; of equals, the earliest. `index` counts from 1. Where people
- * read just that name on one that isn't allowed, nothing else is taken for it: "save" is not "Save as new".
+ * The reachable element whose label fits a spoken name best; of equals, the earliest. `index` counts from 1. If a
+ * forbidden element has exactly that name, nothing else is taken for it: "save" is not "Save as new".
  * @param {AnyElement[]} elements @param {string} query @param {string[]} sources
  * @param {(element: AnyElement, label: string) => boolean} isAllowed
  */
@@ -100,7 +103,7 @@ export function bestNamed(elements, query, sources, isAllowed) {
     const fit = rankOf(label, query)
     if (fit < 0) continue
     const isNamesake = isCalled(element, query, sources)
-    // Most labels repeat themselves or begin with an id, and are no worse a name for it. Of equals, one may lie below an overlay.
+    // A label that repeats its name or begins with an id fits no worse. Of equals, one may lie below an overlay.
     const rank = (fit > 0 && isNamesake ? 0.5 : fit) + (isCovered(element) ? 0.25 : 0)
     if (rank >= bestRank) continue
     if (isAllowed(element, label)) {
@@ -117,8 +120,8 @@ export function bestNamed(elements, query, sources, isAllowed) {
 }
 
 /**
- * Whether people read just that name in a part of the page that no action works in: a web component or a frame. Then nothing
- * else is meant by it.
+ * Whether exactly that name stands in a web component or a frame, where no action works. Then nothing else is meant by
+ * it.
  * @param {string} query @param {ParentNode} within @returns {boolean}
  */
 function isNamedElsewhere(query, within = document) {

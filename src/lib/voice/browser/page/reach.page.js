@@ -5,12 +5,12 @@ import { all, attribute, isVisible, labelsOf, scrollToMiddle } from './elements.
 
 const MODAL = 'dialog:modal, [aria-modal="true"]'
 const WITHHELD = '[inert], [aria-hidden="true"]'
-/** Drawn widgets have the real one lie beneath them, transparent or tiny. */
+/** A drawn widget may lie over the real element, which is transparent or tiny. */
 const UNDERLAID = `select, ${['checkbox', 'radio', 'range', 'color', 'date'].map(type => `input[type="${type}" i]`)}`
 
 /**
- * Whether the person sees it and can use it: not behind an open dialog, not folded away, and none of the twins and traps
- * that pages keep for programs.
+ * Whether the person can see and use the element: not behind an open dialog, not folded away, and none of the twins and
+ * traps that pages keep for programs.
  * @param {AnyElement} element
  */
 export const isReachable = element =>
@@ -23,14 +23,14 @@ export const isReachable = element =>
       element.matches('input[type="checkbox" i], input[type="radio" i]') &&
       labelsOf(element).some(isReachable)
 
-/** Not so the native list behind a drawn one. @param {AnyElement} element */
+/** False for the native list behind a drawn one. @param {AnyElement} element */
 export const takesFocusByHand = element =>
   isVisible(element) && isReachable(element) && !element.closest(WITHHELD)
 
-/** A drawn dialog may leave the focus where it was, below itself. @param {AnyElement} element */
+/** A dialog drawn by the page may leave the focus on an element below itself. @param {AnyElement} element */
 export const isBehindDialog = element => !isInFront(element) && isCovered(element)
 
-/** For screen readers alone. @param {Element} element */
+/** So tiny that it is there only for screen readers. @param {Element} element */
 export function isSpeck(element) {
   const { width, height } = element.getBoundingClientRect()
   return width <= 1 && height <= 1
@@ -53,8 +53,8 @@ const AXES = [
 ]
 
 /**
- * Whether scrolling leads there. Nobody scrolls what hides its overflow, such as a folded panel or a row of slides, and
- * nothing beyond the left and the upper edge.
+ * Whether scrolling leads to the element. Nobody can scroll what hides its overflow, such as a folded panel or a row of
+ * slides, or beyond the left and upper edges.
  * @param {AnyElement} element
  */
 function isScrolledTo(element) {
@@ -77,11 +77,11 @@ function isScrolledTo(element) {
     }
     part = around
   }
-  // Downwards, a page that is held while a dialog is open can be scrolled again.
+  // A dialog may stop the page from scrolling down, but only while it is open.
   const [body, root] = [document.body, document.documentElement]
   const styles = [body, root].map(page => getComputedStyle(page))
   const isBeside = box.left >= innerWidth && styles.some(({ overflowX }) => hidesOverflow(overflowX))
-  // Either may be what scrolls.
+  // Either `html` or `body` may scroll.
   const isBefore =
     box.right + root.scrollLeft + body.scrollLeft <= 0 && styles.every(({ direction }) => direction === 'ltr')
   return box.bottom + root.scrollTop + body.scrollTop > 0 && !isBefore && !isBeside
@@ -94,7 +94,7 @@ const hidesOverflow = overflow => ['hidden', 'clip'].includes(overflow)
 const isTransparent = element =>
   element.checkVisibility?.({ opacityProperty: true, checkOpacity: true }) === false
 
-/** A drawn list takes its choice through the native one that it hides: there, the widget around that is asked. @param {AnyElement} element */
+/** A drawn list hides the native one that holds its choice: for that one, the widget around it decides. @param {AnyElement} element */
 function isWithheld(element) {
   const by = element.closest(WITHHELD)
   const isTwin =
@@ -104,7 +104,7 @@ function isWithheld(element) {
 }
 
 /**
- * No dialog is open that holds the page back, or it lies in the topmost one or in a list that this has opened beside itself.
+ * Whether no open dialog blocks the element, or it lies in the topmost one or in a list that this has opened.
  * @param {AnyElement} element
  */
 function isInFront(element) {
@@ -117,8 +117,8 @@ function isInFront(element) {
 }
 
 /**
- * Consent bars and chat boxes call themselves modal too, but people go on beside them: neither they nor a backdrop take the
- * middle of the window.
+ * Consent bars and chat boxes call themselves modal, but people go on beside them: these leave the middle of the window
+ * free, without a backdrop.
  * @param {AnyElement} dialog @param {AnyElement} element
  */
 function leavesFree(dialog, element) {
@@ -127,13 +127,13 @@ function leavesFree(dialog, element) {
   return !isCovered(element) || dialog.contains(elementAtMiddle(element))
 }
 
-/** Many stay in the page while they are closed, transparent or beside the window. Some have no size but that of their parts. @param {AnyElement} dialog */
+/** Many closed dialogs stay in the page, transparent or outside the window. Some have no size, but their parts do. @param {AnyElement} dialog */
 const isOpen = dialog =>
   !dialog.closest(WITHHELD) &&
   !isTransparent(dialog) &&
   [dialog, ...all('*', dialog)].some(part => isVisible(part) && isInWindow(part))
 
-/** By what isn't part of it, and not only beside the window. @param {AnyElement} element */
+/** Covered by an element other than its parts. False outside the window. @param {AnyElement} element */
 export function isCovered(element) {
   const on = elementAtMiddle(element)
   const own = [element, ...labelsOf(element)]
@@ -141,8 +141,8 @@ export function isCovered(element) {
 }
 
 /**
- * By something that stays where it is while the page scrolls, such as a consent banner over all of it. For who is about to
- * change the element: it scrolls there.
+ * Whether something fixed covers the element, such as a consent banner over the whole page. Scrolls to it, so only for
+ * callers that will change it.
  * @param {AnyElement} element
  */
 export function isBelowOverlay(element) {
@@ -151,7 +151,7 @@ export function isBelowOverlay(element) {
   return isCovered(element) && isOverlay(elementAtMiddle(element), element)
 }
 
-/** Whether it stays where it is while the page scrolls, and the element isn't part of it. @param {Element | null} part @param {AnyElement} element */
+/** Whether `part` stays in place while the page scrolls, and `element` isn't inside it. @param {Element | null} part @param {AnyElement} element */
 function isOverlay(part, element) {
   while (part && !['fixed', 'sticky'].includes(getComputedStyle(part).position)) part = part.parentElement
   return part !== null && !part.contains(element)
@@ -167,7 +167,7 @@ const isBoxInWindow = ({ left, right, top, bottom }) =>
 /** @param {Element} dialog */
 const isOnTop = dialog => dialog.contains(elementAtMiddle(dialog))
 
-/** What is seen at the middle of that part of an element that lies in the window. @param {Element} element */
+/** The topmost element at the middle of the element's visible part. @param {Element} element */
 function elementAtMiddle(element) {
   const { left, right, top, bottom } = element.getBoundingClientRect()
   const [x, y] = [

@@ -142,7 +142,10 @@ function scrollMeasure() {
 /** @param {DOMRect} box */
 const isInViewVertically = ({ top, bottom }) => bottom >= 0 && top <= innerHeight
 
-/** Of those in view, above or below the viewport's top edge. @param {string} selector @param {(element: AnyElement) => boolean} counts */
+/**
+ * The element in view that begins nearest to the viewport's top edge.
+ * @param {string} selector @param {(element: AnyElement) => boolean} counts
+ */
 function nearestToTop(selector, counts) {
   const [nearest = null] = all(selector)
     .map((element, position) => ({ element, index: position + 1, box: element.getBoundingClientRect() }))

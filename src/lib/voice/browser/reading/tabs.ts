@@ -35,7 +35,7 @@ async function copyVoiceBrowserUrl(desktop: Desktop): Promise<Done> {
 
 async function copyVoiceBrowserContext(desktop: Desktop): Promise<Done> {
   const { front, wholeUrl } = await readFrontTab(desktop)
-  // The title is short already, so a cut could only spoil the address.
+  // Never cuts: titles are short already, and a cut would spoil the address.
   const text = pageText({ ...front, url: wholeUrl }, [], Number.POSITIVE_INFINITY)
   if (!text) fail('No supported browser page context to copy.')
   return copyText(desktop, text, 'Copied current page context.', front)

@@ -101,13 +101,13 @@ export const listControls = () =>
       disabled: isDisabled(control),
     }))
 
-/** Of an `img` only. Without query and fragment, which may hold a signature. @param {AnyElement} image */
+/** Only for an `img`. Without query and fragment, which may hold a signature. @param {AnyElement} image */
 function imageAddress(image) {
   const address = tagOf(image) === 'img' ? clean(image.currentSrc || image.src) : ''
   return cut(webAddress(address, document.baseURI).replace(/[?#].*/, ''), 220)
 }
 
-/** Judges only what is left after the cut. */
+/** Checks a text only after it was cut. */
 function countedRedactions() {
   const redactions = {
     count: 0,

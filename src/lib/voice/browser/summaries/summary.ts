@@ -29,7 +29,7 @@ export const copying =
     return copyText(desktop, text, copied, observed)
   }
 
-/** `things` stays in the plural for one. */
+/** `things` is plural, also for one. */
 export const sentences = (count: number, things: string, first: string) => ({
   found: `Found ${count} ${things}. ${first}.`,
   copied: `Copied ${count} ${things}.`,
@@ -46,7 +46,7 @@ export function kindAndLabel({ tag, role, type, label }: Record<keyof typeof CON
   return `${kind}: ${label || '(unlabeled)'}`
 }
 
-/** Such as " [disabled, readonly]", of those that apply. */
+/** Such as " [disabled, readonly]". */
 export function flagged(...flags: (string | false | null)[]): string {
   const set = flags.filter(Boolean).join(', ')
   return set && ` [${set}]`

@@ -113,7 +113,7 @@ export const namedControlParsers = [
   }),
 ]
 
-/** Would otherwise copy the address of the page instead of the link's. */
+/** Else these would copy the address of the page instead of the link's. */
 export const declinedNamedLinkCopies = [
   stopAt({
     needs: ['markdown', 'link'],

@@ -73,7 +73,7 @@ export const fieldChoiceParsers = [
   }),
   parser('toggle_browser_focused_checkable', {
     needs: [`${focused} (${checkable}|control|field|input)|(checkbox|switch|toggle) [is] FOCUSED`],
-    // In "is the focused switch on" and "the focused toggle" nothing is a verb.
+    // "Is the focused switch on" and "the focused toggle" have no verb.
     refuses: [...focusedSafety, '^(is|was|what|which)'],
     when: sentence => mentions(removeMentions(sentence, `(the|this|${focused}) toggle`), checkVerb),
     fields: { checked: ({ sentence }) => checkedBy(sentence) },
@@ -118,7 +118,7 @@ function optionStepOf(heard: Heard) {
   return optionDirection(heard) ?? (mentions(heard.sentence, 'down|forward') ? 'next' : null)
 }
 
-/** Nothing means that it is flipped. */
+/** Undefined flips the switch. */
 function checkedBy(words: string): boolean | undefined {
   if (mentions(words, off)) return false
   return mentions(words, on) || undefined

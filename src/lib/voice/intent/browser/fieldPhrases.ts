@@ -11,7 +11,7 @@ export function called(noun: string): string {
   return `[the] [browser|page|form] (${noun}) NAMING <query>`
 }
 
-/** Words that can stand where a name is expected, and are none: "the last field" is not "Last name". */
+/** No names, though they stand where one is expected: "the last field" is not "Last name". */
 export const notAName = 'FIELD|browser|page|form|FOCUSED|next|previous|prev|last|all'
 
 export const nameOfTextField = cleanName(`${notAName}|selected|selection|highlighted|VALUEWORD|TEXTFIELD`, [

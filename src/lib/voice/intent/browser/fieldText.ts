@@ -39,12 +39,12 @@ export const namedFieldTextParser = parser('set_browser_named_field_text', {
     `(put|enter|type) <text> (in|into) ${called('FIELD')} $.`,
     '(put|enter|type) <text> (in|into) [the] <query> (field|input|box) [ON-PAGE] $.',
   ],
-  // These ask for less than the whole text, or name something that isn't meant as words to write.
+  // These phrases mean less than the whole text, or name something instead of saying the words to write.
   refuses: [
     ...setting,
     'FOCUSED-FIELD',
     `replace ([the] SELECTION|${position})`,
-    // What "the" names is a thing, and not the words to write.
+    // After "the" comes a thing, not the words to write.
     '^put (the|this|that|these|those|my|our|some)',
   ],
   fields: {
@@ -141,7 +141,7 @@ export const fieldTextParsers = [
     refuses: [...editing, 'FOCUSED'],
     fields: { query: cleanName(`${notAName}|CURSOR`), target: caretTarget },
   }),
-  // Before the focused field: "the selected text in the field called bio" holds a focus word too.
+  // Comes before the focused field: "the selected text in the field called bio" holds a focus word too.
   parser('delete_browser_named_field_selection', {
     says: [
       ...named('(delete|remove) [the] SELECTION (from|in|inside|of)', '$', 'TEXTFIELD'),

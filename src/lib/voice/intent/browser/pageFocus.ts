@@ -7,7 +7,7 @@ import { notAName } from './fieldPhrases'
 
 const placeCursor = '(place|put) [the] cursor (in|into|on|at)'
 const headingNoun = '(heading|section heading|section|h1|h2|h3|h4|h5|h6)'
-/** Asks for one that isn't there yet: "focus on a shorter heading". */
+/** Asks for a heading that doesn't exist yet: "focus on a shorter heading". */
 const someHeading = `(an?|another) [WORD] ${headingNoun}`
 const levels = { h1: 'h~1', h2: 'h~2', h3: 'h~3', h4: 'h~4', h5: 'h~5', h6: 'h~6' }
 const anyLevel = Object.values(levels).join('|')
@@ -121,7 +121,7 @@ function landmarkParser(...needs: string[]) {
     refuses: [
       ...pageSafety,
       someHeading,
-      // Only the first can be found so.
+      // Only the first section can be found.
       '(second|third|fourth|fifth|last) [WORD] section|section (N|AMOUNT-WORD)',
       '(main|navigation|nav|banner|header|footer|sidebar|aside|section) {not FOLLOWER|content|landmark|region|section|area|part|menu|navigation|bar|heading} WORD',
     ],

@@ -203,7 +203,7 @@ export const pageReadingParsers = [
   }),
 ]
 
-/** These lie inside many longer requests. */
+/** These phrases occur in many longer requests. */
 export const pageAddressParsers = [
   parser('copy_browser_url', {
     says: [

@@ -51,7 +51,7 @@ export const TIMES = phrases(
 
 export const PARTS_OF_DAY = phrases('(?:in the|at) (?<part>morning|afternoon|evening|night)\\b')
 
-/** What is left when a moment was said that the lists don't know, or a second one. */
+/** Words that tell of a second time, or of one that the lists don't know. */
 export const LEFT_OVER = phrases(
   `(?:at|by|before|after|around|until|till) (?:about |around )?(?:${NUMBER}|noon|midday|midnight|half|quarter)\\b`,
   `(?:on|in|by|before|until|next|this|end of) (?:the )?(?:${ORDINAL}|(?:${months}|month|year|quarter|weekend)\\b)`,

@@ -19,19 +19,19 @@ interface TimeOfDay {
   minute: number
 }
 
-/** What a stretch of a sentence says of time. `null` stands for a day or a time that can't be. */
+/** The time that a part of a sentence names. `null` stands for an impossible day or time. */
 interface SpokenTime {
   /** Counted from now. */
   ms?: number
   day?: Date | null
-  /** When its hour is over, the day is meant that comes so much later. 0 keeps today, and no other date comes again. */
+  /** If the time has passed, so many days later are meant. With 0 it stays today; a full date never moves. */
   daysToNext?: number
   time?: TimeOfDay | null
 }
 
 /**
- * `when` stands before the matter itself, so it holds nothing but a time. What it leaves open is looked for in the matter.
- * Nothing when neither a day nor a time was said. A day without a time means 9:00.
+ * `when`, the words before the subject `matter`, must hold nothing but a time. What it leaves open is looked for in
+ * `matter`. Undefined without a day or a time. A day without a time means 9:00.
  */
 export function dueMomentOf(when: string, matter: string, now: Date): Date | null | undefined {
   const [asked, told] = [readTime(when, now), readTime(matter, now)]
@@ -47,7 +47,7 @@ export function dueMomentOf(when: string, matter: string, now: Date): Date | nul
   return daysToNext > 0 && Number.isFinite(daysToNext) ? dayAt(due, daysToNext, time) : null
 }
 
-/** Noon of the day that was said, which is that day however a reader rounds, and the sentence without it. */
+/** The day that the sentence names, at noon, so that rounding keeps it, and the rest of the sentence. */
 export function dayOf(sentence: string, now: Date): { day?: Date; rest: string } | null {
   const { said, rest } = readTime(sentence, now)
   if ('ms' in said || 'time' in said || said.day === null || isLeftOver(rest)) return null
@@ -91,7 +91,7 @@ function periodFrom(ahead: string, now: Date): SpokenTime {
   return /\b(?:min|hour|hr)/i.test(ahead) ? { ms } : { day: dayAt(now, ms / LENGTHS.d) }
 }
 
-/** In milliseconds. Nothing when the words hold anything else. */
+/** In milliseconds. Undefined if the text holds anything else. */
 export function durationOf(said: string): number | undefined {
   if (!new RegExp(`^${DURATION}$`, 'i').test(said)) return undefined
   const parts = said.toLowerCase().match(new RegExp(AMOUNT, 'g')) ?? []
@@ -102,7 +102,7 @@ export function durationOf(said: string): number | undefined {
   }, 0)
 }
 
-/** A weekday is the coming one; said on that very day, "next" makes it a week from now. */
+/** The coming weekday; said on that very day, "next" means in a week. */
 function dayFrom(said: Groups, now: Date): SpokenTime {
   if (said.iso || said.date) return { day: dateFrom(said, now), daysToNext: Number.POSITIVE_INFINITY }
   if (said.today) return { day: now, daysToNext: 0 }
@@ -116,7 +116,7 @@ function dayFrom(said: Groups, now: Date): SpokenTime {
   return { day: dayAt(now, days === 0 && said.next ? 7 : days), daysToNext: 7 }
 }
 
-/** Without a year or a month, the next such date. */
+/** Without a year or a month, the next such date is meant. */
 function dateFrom({ iso, date = '', month, year, weekday }: Groups, now: Date): Date | null {
   if (iso) return Number.isNaN(Date.parse(iso)) ? null : new Date(`${iso}T00:00`)
   const number = ordinalFrom(date)
@@ -131,7 +131,7 @@ function dateFrom({ iso, date = '', month, year, weekday }: Groups, now: Date): 
   return next && (!weekday || WEEKDAYS[next.getDay()] === weekday.toLowerCase()) ? next : null
 }
 
-/** Nobody who says "at 3" means the middle of the night. */
+/** "At 3" never means the middle of the night. */
 function timeFrom(said: Groups, part = ''): TimeOfDay | null {
   if (said.noon) return { hour: 12, minute: 0 }
   if (!said.hour)

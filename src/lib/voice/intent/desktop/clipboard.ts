@@ -77,14 +77,14 @@ export const clipboardParsers = [
   }),
 ]
 
-/** Takes any words for the text, so it comes after everything else that can be copied. */
+/** Accepts any words as the text, so it comes after all other copying. */
 export const writeClipboardParser = parser('write_clipboard', {
   says: [
     '(set|put) [the] (clipboard|copy buffer) (to|as) <text> $.',
     '(copy|put) [the] text <text> (to|on|in) [my|the] clipboard $.',
     '(copy|put) <text> (to|on|in) [my|the] clipboard $.',
   ],
-  // What "the" names is a thing, and not the words to copy.
+  // After "the" comes a thing, not the words to copy.
   refuses: [
     ...shell,
     ...consequential,

@@ -59,7 +59,9 @@ export const keyParsers = [
   }),
 ]
 
-/** Takes any words for the text, and the front app may be a terminal. What a field's parser declined stays declined. */
+/**
+ * Accepts any words as the text, though the front app may be a terminal. What a field's parser declined stays declined.
+ */
 export const typeTextParser = parser('type_text', {
   says: [
     '^(type [in]|enter|insert) [[the] text] <text> [(into|in) (this|the|current) (field|box|input|text field)] $.',

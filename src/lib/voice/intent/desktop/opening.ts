@@ -105,9 +105,9 @@ const settingsPanes = {
   time_machine: 'time machine',
 }
 
-/** The main process opens no longer address, and a cut one would be another address. */
+/** The main process opens no longer address, and a cut one would lead elsewhere. */
 const longestAddress = 8192
-/** "2.0" is none, and "127.0.0.1" is one. */
+/** "127.0.0.1" is an address, and "2.0" isn't. */
 const webAddress =
   /^(?:https?:\/\/|localhost(?::\d{2,5})?(?:\/|$)|(?:(?:[\p{L}\d-]+\.)+\p{L}[\p{L}\d-]+|\d+(?:\.\d+){3})(?:[/:?#]|$))/iu
 

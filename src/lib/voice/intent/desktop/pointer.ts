@@ -30,7 +30,7 @@ const specialClick = lookUp({
 const action = (heard: Heard) => specialClick(heard) ?? 'click'
 
 const click = '^[double|right|middle|secondary|control|left] CLICK|^(double|right)-click'
-/** To the end: "click the top stories tab" means no edge of the screen. */
+/** Up to the end of the sentence: "click the top stories tab" means no edge of the screen. */
 const atSpot =
   '[on|at|in|to] [the] (top-left|top-right|bottom-left|bottom-right|(top|upper|bottom|lower) [left|right]|left|right|center|centre|middle) [corner|side|edge|half|center|centre|middle] [of [the|this|my] [WINPICK] (screen|window|display|desktop|page)] [once|twice|N times] DONE'
 const move = '^(move|put|place|center) [the|my] POINTER'
@@ -86,7 +86,7 @@ export const pointerParsers = [
   }),
 ]
 
-/** The pointer can't see what it hits, so it stays out of sentences that name a control of a page or a risk. */
+/** A click hits whatever is there, so sentences that name a page's control or a risk are refused. */
 function pointing(...needs: string[]): Omit<Rule, 'fields'> {
   return {
     needs,

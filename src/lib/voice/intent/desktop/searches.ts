@@ -8,7 +8,7 @@ const area = '(this|the) (page|document|window|screen)'
 const finder = '([the] finder|current finder (folder|window))'
 const mac = '(spotlight|(my|this|the) mac)'
 const start = 'open|launch|run|start|submit'
-/** Nothing that a search for these very words would find. */
+/** Searching for these words would find nothing useful. */
 const judged = 'typos?|mistakes?|errors?|something|duplicates?|alternatives?|an? better'
 
 export const searchParsers = [
@@ -50,7 +50,7 @@ export const searchParsers = [
       `(find|search) ${area} [for] <query> $`,
       '(page|document) search [for] <query> $',
     ],
-    // "Find a text on this page that is too long" is no word to look for.
+    // "Find a text on this page that is too long" names no word to search for.
     refuses: [
       ...severalSteps,
       secondWishForIt,
@@ -74,7 +74,7 @@ const googleProducts =
 const nothingNamed =
   '(the|it|that|this|these|those|them|him|her|for|again|more|harder|better|everything|everywhere) [again|up|online|for]'
 
-/** Takes any words for the query, and they leave this computer: only when asked outright, and never a secret. */
+/** Accepts any words as the query, which leave this computer: so only when asked outright, and never a secret. */
 const webSearch = (asked: string, ...refusals: string[]) =>
   parser('search_web', {
     says: [`^(${asked}) [for] <query> $.`],

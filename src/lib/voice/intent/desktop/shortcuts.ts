@@ -47,7 +47,7 @@ const finderView = (view: string) =>
 const finderBar = (bar: string) => `(toggle|show|hide) [the] (finder ${bar}|${bar} in finder)`
 const tab = (digit: number, word: string, ordinal: string) => `${go} (tab (${digit}|${word})|${ordinal} tab)`
 
-/** These are everyday words, so each counts only where the sentence says nothing else. */
+/** These words are everyday ones, so each must be the whole sentence. */
 const wholeSentences = {
   select_all: `select (all|everything)|${cmd} a`,
   copy: `copy ${it}|${cmd} c`,
@@ -128,7 +128,7 @@ export const shortcutParser = parser('keyboard_shortcut', {
   fields: { target: shortcutOf },
 })
 
-/** The first table that knows the sentence decides, also when it then refuses. */
+/** The first table that knows the sentence decides, even if it refuses. */
 function shortcutOf({ sentence }: Heard): string | null {
   const target = textOrSpace({ sentence })
   if (target) return mentions(sentence, riskyShortcut) ? null : target

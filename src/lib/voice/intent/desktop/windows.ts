@@ -8,7 +8,7 @@ const screenshot = '(screenshot|screen shot)'
 const front = '(current|frontmost|active|front)'
 const context = '(context|status|title|name|summary)'
 
-/** Of a screenshot, nothing else would be done. */
+/** These ask for more than a screenshot. */
 const onlyCaptures = [
   secondWish,
   'in (N|AMOUNT-WORD|an?) WORD',
@@ -90,7 +90,7 @@ export const windowParsers = [
 
 const nowDone = '[right now|now|currently|at the moment] DONE'
 
-/** "Current window" lies inside many longer requests, so each of these is a whole sentence. */
+/** "Current window" occurs in many longer requests, so each phrase must be a whole sentence. */
 export const computerStatusParser = parser('computer_status', {
   says: [
     `^WHATS [open] [on] [my|the] (screen|computer|desktop|mac) ${nowDone}`,

@@ -14,7 +14,7 @@ export function strip(...phrases: string[]): Step {
   return text => removeMentions(text, ...phrases)
 }
 
-/** After the steps go the end marks. Declines what is then empty or one of the `bare` words, and cuts the rest. */
+/** Ends with removing end marks. Declines an empty text and the `bare` words, and cuts the rest. */
 export function cleanText(bare: string, cap: number, steps = usualSteps): Reader<string> {
   return ({ captured }) => {
     const text = squeeze(stripEndMarks(steps.reduce((rest, step) => step(rest), captured)))

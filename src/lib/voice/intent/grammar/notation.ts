@@ -21,7 +21,7 @@ export function entryOf(name: string): string | RegExp {
   return entry
 }
 
-/** Phrases are constants of the code, so what is made of one is made once, on first use. */
+/** Phrases are constants, so what is made of one is made once, on first use. */
 export function perPhrase<Made>(make: (phrase: string) => Made): (phrase: string) => Made {
   const made = new Map<string, Made>()
   return phrase => {

@@ -8,10 +8,10 @@ const SMALL =
   )
 const TENS = 'zero ten twenty thirty forty fifty sixty seventy eighty ninety'.split(' ')
 
-/** The source of an expression for a number up to 100 in words, or any in digits. */
+/** Source of an expression for numbers: in words up to 100, in digits any. */
 export const NUMBER = `(?:\\d+(?!\\d)|(?:(?:an?|one) hundred|(?:${TENS.slice(2).join('|')})(?:[ -](?:${SMALL.slice(1, 10).join('|')}))?|${SMALL.join('|')})\\b)`
 
-/** Not a number for what `NUMBER` doesn't fit. */
+/** NaN for what `NUMBER` doesn't fit. */
 export function numberFrom(said: string): number {
   const [first = '', second = ''] = said.toLowerCase().split(/[ -]/)
   if (second === 'hundred') return 100
@@ -36,13 +36,13 @@ const REGULAR = 'fourth|sixth|seventh|tenth|eleventh|(?:thir|four|fif|six|seven|
 /** "21st" or "twenty-first". */
 export const ORDINAL = `(?:\\d{1,2}(?:st|nd|rd|th)|(?:(?:twenty|thirty)[ -])?(?:${Object.keys(IRREGULAR).join('|')}|${REGULAR}))\\b`
 
-/** Of a plain number too. */
+/** Also reads a plain number. */
 export const ordinalFrom = (said: string): number =>
   numberFrom(
     said.toLowerCase().replace(/\w+$/, word => IRREGULAR[word] ?? word.replace(/(?:st|nd|rd|th)$/, '')),
   )
 
-/** The number with which the first mention of the phrase begins. */
+/** The number at the start of the phrase's first mention. */
 export function numberAt(sentence: string, phrase: string): number | undefined {
   const word = firstMention(sentence, phrase)?.split(' ')[0]
   return word ? numberFrom(word) : undefined

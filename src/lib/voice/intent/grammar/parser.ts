@@ -3,12 +3,12 @@ import type { VoiceDesktopActionBasePayload, VoiceDesktopActionKind } from '../.
 import { type Captures, capturesOf, mentions, opensWith } from './phrase'
 import { moreThanAsked, notARequest, openings } from './refusals'
 
-/** Nothing leaves the sentence to the next parser; `stop` keeps it from all of them. */
+/** Undefined leaves the sentence to the next parser; `stop` keeps it from all of them. */
 export type Parser = (sentence: string, now: Date) => VoiceDesktopActionBasePayload | 'stop' | undefined
 
 export interface Heard {
   sentence: string
-  /** What the phrasing captured under the name of the field that is being read. */
+  /** The text captured for the field that is being read. */
   captured: string
   now: Date
 }
@@ -26,7 +26,7 @@ export interface Rule<Fields = object> {
   /** A condition that phrases can't express. */
   when?: (sentence: string) => boolean
   isUnguarded?: boolean
-  /** Reads the person's own words from the sentence without a capture, so that these may be any. */
+  /** Takes free text from the sentence without a capture, so any words may occur in it. */
   isFree?: boolean
   fields?: { [Name in keyof Fields]: Reader<Fields[Name]> }
 }
@@ -53,13 +53,13 @@ export function parser<Kind extends VoiceDesktopActionKind>(kind: Kind, rule: Ru
   }
 }
 
-/** For a sentence that was meant for an earlier parser, which declined: no looser one may make something else of it. */
+/** Stops a sentence that an earlier parser has declined, so that no looser one misreads it. */
 export function stopAt(rule: Omit<Rule, 'fields'>): Parser {
   const match = matcherOf({ ...rule, isUnguarded: true })
   return sentence => (match(sentence) ? 'stop' : undefined)
 }
 
-/** A sentence that opens with these words is for these parsers or for none, whatever its rest sounds like. */
+/** Only these parsers may take a sentence with this opening, whatever its rest sounds like. */
 export function reserve(opening: string, ...parsers: Parser[]): Parser {
   return (sentence, now) => {
     if (!mentions(sentence, `^(${opening})`)) return undefined
@@ -71,7 +71,7 @@ export function reserve(opening: string, ...parsers: Parser[]): Parser {
   }
 }
 
-/** Answers the key of the first row whose phrase is mentioned. */
+/** Returns the key of the first row whose phrase is mentioned. */
 export function lookUp<Key extends string>(table: Record<Key, string>) {
   const keys = Object.keys(table) as Key[]
   return ({ sentence }: Pick<Heard, 'sentence'>): Key | null =>
@@ -90,7 +90,7 @@ function matcherOf({ needs = [], says, refuses = [], when, isUnguarded, isFree }
     const isMentioned = (phrase: string) => mentions(sentence, phrase)
     if (!conditions.every(isMentioned)) return undefined
     const captures = says ? firstFit(sentence, says) : {}
-    // The long lists come last: few sentences get this far.
+    // The long lists are tried last, as few sentences get this far.
     if (!captures || refusals.some(isMentioned) || when?.(sentence) === false) return undefined
     return captures
   }

@@ -8,7 +8,7 @@ export function mentions(sentence: string, phrase: string): boolean {
   return mayMention(sentence, phrase) && sentence.search(expressionOf(phrase)) >= 0
 }
 
-/** The words at the first place where the phrase stands. */
+/** The words of the phrase's first match. */
 export function firstMention(sentence: string, phrase: string): string | undefined {
   return sentence.match(expressionOf(phrase))?.[0].trim()
 }
@@ -23,8 +23,8 @@ export function squeeze(text: string): string {
 }
 
 /**
- * Whether the phrase stands where the request begins: "users click the save button" only tells of one. Nor may another noun
- * take over its last: "copy the project path logic".
+ * Whether the request begins with the phrase: "users click the save button" only tells of one. No other noun may follow
+ * its last one: "copy the project path logic".
  */
 export function opensWith(sentence: string, phrase: string): boolean {
   if (!mayMention(sentence, phrase)) return false
@@ -35,12 +35,12 @@ export function opensWith(sentence: string, phrase: string): boolean {
   return !/^\w/.test(rest) || mentions(rest, '^(FOLLOWER)')
 }
 
-/** What the phrase captured, if it fits. Captures stand outside all brackets, and never first. */
+/** What the phrase captured, if it fits. A capture is never first or inside brackets. */
 export function capturesOf(sentence: string, phrase: string): Captures | undefined {
   if (!phrase.includes('<')) return mentions(sentence, phrase) ? {} : undefined
   if (!mayMention(sentence, phrase)) return undefined
   const { head, tail, whole } = capturingExpressionsOf(phrase)
-  // A capture can swallow any later start, so only the first is tried, and only if the tail is there at all.
+  // A capture can swallow any later start, so only the first start is tried, and only if the tail matches anywhere.
   // That keeps the time linear where a plain search would be cubic.
   const start = sentence.search(head)
   if (start < 0 || !tail.test(sentence)) return undefined
@@ -72,7 +72,7 @@ const signs: Record<string, string> = {
   '$.': '[?.!]*$',
 }
 
-/** Each word takes the space after it along, so optional words need no care. */
+/** Each word includes the space after it, so optional words need no care. */
 function sourceOf(phrase: string): string {
   return tokensOf(phrase)
     .map(token => {

@@ -1,4 +1,4 @@
-/** Declining is the parsers' only safety: these are the words for which they do. Each entry is a phrase. */
+/** The words for which parsers decline, which is their only safety. Each entry is a phrase. */
 
 export const shell = words('run|execute|install|command|script|npm|yarn|pnpm|git|curl|ssh')
 export const destructive = words('delete|remove|erase|trash|discard|archive')
@@ -49,17 +49,17 @@ export const openings = `^(${[
 export const notARequest = [
   'by default|on (load|click|hover|submit|mount|startup|start-up)',
   "^(don't|dont|do not|never|how (do|can|would|should) (i|you|we)|how to|why|what if)",
-  // Which half counts is for the chat to tell.
+  // A correction: the chat can tell what is meant.
   'CORRECTION|REPLACED',
 ]
 
-/** More than one step is for the chat. A search that names its place may look for any words but these. */
+/** Requests of more than one step go to the chat. A search that names its place may hold any other words. */
 export const severalSteps = words('and then|after that|afterwards|codebase|source code|pull request')
 
-/** What a product is made of. */
+/** The parts of a software product. */
 const programming =
   'code|components?|functions?|methods?|class|classes|modules?|endpoints?|api|apis|imports?|exports?|builds?|tests?|branch|branches|commits?|merge|rebase|database|db|schema|migrations?|table|backend|frontend|servers?|services?|deploy|deployment|refactor|debug|lint|linter|type~check|compile|compiler|bugs?|stack trace|regex|sql|css|html|json|yaml|typescript|javascript|python|react|readme|arguments?|parameters?|variables?|props?|hooks?|routes?|middleware|handlers?|callbacks?|dependency|dependencies|packages?|config|pipeline|unused|feature|features|theme'
-/** An action is done now; what happens "when the page changes" is for whoever writes the page. */
+/** An action happens now; "when the page changes" describes how a page should behave. */
 const behaviour =
   'on (focus|scroll|resize)|should|when (the|an?|it|they|users?|somebody|someone)|whenever|if (the|an?|it|they)|so that|instead of'
 
@@ -68,11 +68,11 @@ export const chatWork = [...severalSteps, ...words(programming), behaviour]
 
 const wishes =
   'add|book|buy|call|change|check|close|delete|describe|email|explain|fix|improve|list|make|move|open|paste|pause|play|press|put|redo|remind|replace|reply|rewrite|save|scroll|send|share|skip|start|stop|summarise|summarize|tell|translate|turn|type|update|use|write'
-/** Doing half of two wishes would tell the other one as done. */
+/** Doing one of two wishes would report both as done. */
 export const secondWish = `(and|but|then) (${wishes})`
 export const secondWishForIt = `(and|then) (${wishes}|apply) (it|them|that|this|me|him|her|the)`
 
-/** Tells which words are meant, instead of saying them: "my address", "your last answer", "what you said". */
+/** Describes words instead of saying them: "my address", "your last answer", "what you said". */
 export const describedText = [
   '(it|this|that|these|those|them|everything|something|anything) DONE',
   '(all of|something (about|for|funny|like|nice|to)|what (i|you|we|he|she|they))',
@@ -80,7 +80,7 @@ export const describedText = [
   '(the|my|your) WORD (of|from)',
 ].join('|')
 
-/** Said beside an action that takes no words of the person's own, these ask for more than it, or only tell of it. */
+/** With these words, a request for an action without free text asks for more, or only talks about it. */
 export const moreThanAsked = [
   ...without(chatWork, 'code'),
   secondWish,

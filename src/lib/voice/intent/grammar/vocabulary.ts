@@ -3,20 +3,20 @@ const amountOrDay =
 
 /** What the upper-case names in a phrase stand for. */
 export const vocabulary: Record<string, string | RegExp> = {
-  // The end of an instruction.
+  // How an instruction may end.
   DONE: '[right now|now|quickly|real quick] [COURTESY] $.',
   COURTESY: /(?:, )?(?:please|for me)/,
   WORD: /\w+/,
-  // "Set it to 30, no, 40". What may as well belong to a text that is dictated is only a second thought.
+  // "Set it to 30, no, 40". Words that may belong to a dictated text are only a `SECOND-THOUGHT`.
   CORRECTION:
     /(?<=[,.;!?] )(?:(?:oh|uh|um|wait),? )?(?:no(?=[,.]| (?:wait|not|make|the|i)\b)|i meant?|scratch that|never mind|make that|forget (?:it|that))/,
-  // The same without the marks, where one amount or day takes the place of another: "at 5 no 6".
+  // A correction without commas, from one amount or day to another: "at 5 no 6".
   REPLACED: new RegExp(
     `(?<=\\b(?:${amountOrDay}) )(?:(?:no|wait|sorry|i mean|make (?:that|it)|or rather|actually) )+(?:at |on |to )?(?:${amountOrDay})`,
   ),
   'SECOND-THOUGHT': /(?<=[,.;!?] )(?:actually|sorry|rather|wait|better|not)/,
   QUESTION: 'WHATS|what|which|who|when|where|how|is|are|there|tell me',
-  // What follows a noun that stands for itself. Any other word makes it part of another one: "this link style".
+  // What may follow a complete noun. Any other word makes it part of a longer one: "this link style".
   FOLLOWER:
     'and|or|for|to|by|on|off|in|at|of|up|down|now|again|once|twice|please|thanks?|here|there|too|instead|all the way|quickly|real quick|currently|exactly|aloud|out loud|an?|the|this|my|until|with|is|are|right|back|a bit|louder|quieter|higher|lower|level|N|AMOUNT-WORD',
   N: /\d{1,2}/,

@@ -40,7 +40,7 @@ function checkOfToken(token: string): WordCheck {
     const entry = entryOf(token)
     return typeof entry === 'string' ? wordCheckOf(entry) : () => true
   }
-  // With and without what may be missing. Of "what's" and "log in" the first part is enough.
+  // The optional part may be missing. Of "what's" and "log in" the first part is enough.
   const full = token.replace('?', '').replace(/\W.*/, '')
   const short = token.replace(/.\?|~/, '').replace(/\W.*/, '')
   return words => words.has(full) || words.has(short)
