@@ -3,7 +3,7 @@
 export interface NightModeStatus {
   ok: boolean
   state: 'idle' | 'starting' | 'listening' | 'stopping'
-  /** An answer that only refuses holds no more than `ok`, `state` and `error`. */
+  /** A refusal holds only `ok`, `state` and `error`. */
   preset?: 'ambient' | 'night'
   privateMode?: boolean
   mind?: { cards: number }
@@ -40,7 +40,7 @@ export interface NightModeStatus {
     answerItems: { id: string; label: string; line: string }[]
     creditsSpent: number
     autoActions: AmbientAutoAction[]
-    /** Jobs of earlier sessions too. */
+    /** Includes jobs of earlier sessions. */
     jobUpdates: AmbientJob[]
     jobs: AmbientJob[]
     mic: { status: string; message: string; restarts: number; at: string } | null
@@ -57,7 +57,7 @@ export interface NightModeStatus {
     lastSaid: string | null
   }
   progressLine?: string
-  /** A session was running when one was to start. */
+  /** True when a session was already running. */
   already?: boolean
 }
 
@@ -78,7 +78,7 @@ export interface NightDeepSettings {
 
 export type AmbientTap = 'Used' | 'Not used' | 'Wrong'
 
-/** Something that was done or said because of a heard line, for the person to judge. */
+/** Something done or said because of a heard line, for the person to judge. */
 export interface AmbientOutcomeItem {
   id: string
   kind: 'auto-action' | 'job' | 'spoken-answer' | (string & {})
@@ -86,21 +86,21 @@ export interface AmbientOutcomeItem {
   line: string
   label: string
   previous_lines?: string[]
-  /** That the line was meant for the application, from 0 to 1. */
+  /** The probability that the line was meant for the application. */
   probability: number | null
   at?: string
   heard_at?: string | null
   tap: AmbientTap | null
 }
 
-/** An earlier session that still has items to judge. */
+/** An earlier session with items that the person hasn't judged yet. */
 export interface AmbientReview {
   date: string
   sessionAt: string
   items: AmbientOutcomeItem[]
 }
 
-/** Done without a wake word. */
+/** An action without a wake word. */
 export interface AmbientAutoAction {
   id: string
   outcomeId: string
@@ -114,7 +114,7 @@ export interface AmbientAutoAction {
   undone: boolean
 }
 
-/** Work that was asked for aloud. */
+/** Work that was requested aloud. */
 export interface AmbientJob {
   id: string
   title: string

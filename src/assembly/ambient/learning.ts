@@ -1,4 +1,6 @@
-/** What works while nobody listens, too: the store of the person's taps, and the daily run that tunes the judge by them. */
+/**
+ * What also works while nobody listens: the store of the person's taps, and the daily run that tunes the judge by them.
+ */
 import { delimiter, join } from 'node:path'
 import { app } from '../../../shell'
 import { createAmbientJudge } from '../../lib/ambient/judge/ambientJudge'
@@ -23,7 +25,7 @@ export async function assembleAmbientLearning(areas: Areas, isActive: () => bool
   if (pretended) env.PATH = join(pretended, 'bin') + delimiter + env.PATH
 
   const learning = createAmbientLearning(nightRoot, account.whoIsIn)
-  /** Each has a back-off of its own. */
+  /** Each judge has its own back-off. */
   const createNightModeJudge = () =>
     createAmbientJudge({
       env: launch.env,

@@ -1,4 +1,4 @@
-/** The one service, with all that it answers, judges and hands on work with. */
+/** The single listening service, with all that it needs to answer, judge and hand on work. */
 import { app } from '../../../shell'
 import { createAmbientNuvro } from '../../lib/ambient/cloudAnswers'
 import { createJobsBridge } from '../../lib/ambient/jobs/jobsBridge'

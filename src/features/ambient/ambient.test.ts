@@ -74,7 +74,7 @@ test('the microphone goes off with the last window', async () => {
   const { tarquen, room, endListening, isActive } = channels()
   await tarquen.nightModeStart({ preset: 'night' })
   const { pid } = await vi.waitUntil(() => room.listeners()[0], 20_000)
-  // Wherever the application was started: uv and Python run what lies in their folder.
+  // The folder doesn't depend on where the application was started: uv and Python run what lies in theirs.
   expect(new Set(room.calls('uv').map(({ cwd }) => cwd))).toEqual(new Set(['/']))
   endListening('window_closed')
   await until(() => expect([isActive(), isPidAlive(pid)]).toEqual([false, false]))

@@ -1,4 +1,4 @@
-/** How windows start, stop, watch and judge listening in the background. Nothing is thrown to them. */
+/** How windows start, stop, watch and judge listening in the background. They get no errors thrown. */
 import type { MainBridge } from '../../../bridge/main'
 import type { AmbientLearning } from '../../lib/ambient/learning/learningStore'
 import type { NightModeService, StartOptions } from '../../lib/ambient/service/contract'
@@ -16,7 +16,7 @@ const IDLE_REFRESH_MS = 15_000
 export interface AmbientNeeds {
   bridge: MainBridge
   isTrustedSender(message: PageMessage): boolean
-  /** To every window. */
+  /** Sent to every window. */
   push(status: NightModeStatus): void
   /** Called once, by the first request that needs the service. */
   buildService(onStatus: (status: NightModeStatus) => void): Promise<NightModeService>
@@ -41,19 +41,19 @@ export function ambientFeature(needs: AmbientNeeds) {
   const broadcastNightModeStatus = (status: NightModeStatus) =>
     void ignoreFailure(async () => needs.push(await withAmbientProgress(status)))
 
-  /** In the order of the calls: a window believes the status that reaches it last. */
+  /** In call order, as a window believes the latest status. */
   const withAmbientProgress = <Status extends NightModeStatus>(status: Status): Promise<Status> =>
     inOrder('', async () => {
       const { date, startedAt } = status
       if (!date || !startedAt) return status
-      // Without its line the status still has to say that the microphone is on.
+      // Even without the line, the status must say that the microphone is on.
       const progressLine = await daily()
         .then(run => run.cardLine(date, startedAt))
         .catch(() => '')
       return { ...status, progressLine }
     })
 
-  /** The run decides itself whether it is due, and tells of its failures in its own rows. */
+  /** The run itself decides whether it is due, and records its failures. */
   const runDaily = () => void ignoreFailure(async () => (await daily()).maybeRun())
 
   async function start(options: StartOptions): Promise<NightModeStatus> {
@@ -63,12 +63,12 @@ export function ambientFeature(needs: AmbientNeeds) {
       await run.pause()
       const projectPath = await needs.safeTaskCaptureProjectPathAsync(options.projectPath)
       const service = await getNightModeService()
-      // The pause can take minutes. Whoever has said stop meanwhile must not find the microphone on after it.
+      // The pause can take minutes. After a stop meanwhile, the microphone must not go on.
       if (stops !== stopsBefore) return await withAmbientProgress(service.status())
       const started = await service.start({ ...options, projectPath })
       if (started.state !== 'listening') return await withAmbientProgress(started)
       const { wakeWords = [], livePath, privateMode } = started
-      // It listens, also where these can't be saved.
+      // Listening goes on even if these can't be saved.
       await Promise.allSettled([
         learning().then(store => store.setWakeWords(wakeWords)),
         livePath && !privateMode && needs.approveReadPath(livePath),
@@ -176,8 +176,9 @@ export function ambientFeature(needs: AmbientNeeds) {
     isActive: (): boolean => !!built && built.status().state !== 'idle',
 
     /**
-     * After the last window a Mac keeps the application running, but nothing would show that the microphone is on, or
-     * switch it off. After a sign-out it would overhear the next person, and answer them on their account.
+     * After its last window closes, the application keeps running on a Mac, but nothing would show that the microphone
+     * is on, or switch it off. After a sign-out listening would overhear the next person, and answer them on their
+     * account.
      */
     endListening(reason: 'window_closed' | 'signed_out'): void {
       if (built) ignoreFailure(() => stop(reason))

@@ -88,7 +88,7 @@ export function ambientCardChanged(previous?: AmbientCard, next?: AmbientCard): 
   return !previous || (next !== undefined && shown(previous) !== shown(next))
 }
 
-/** A sentence is often heard in pieces. */
+/** Joins the pieces in which a sentence is often heard. */
 export function joinTranscriptFragments(lines: readonly Line[], gapMs = 3000): Line[] {
   const joined: Line[] = []
   let before = Number.NaN
@@ -113,7 +113,7 @@ const lastFew = (lines: readonly Line[]) =>
     .map(({ at = '', text }) => ({ at, text: cardText(text) }))
     .filter(({ text }) => text)
 
-/** A status tells these only while it knows them. */
+/** Fields that a status tells only while it knows them. */
 const REMEMBERED = [
   'result',
   'proof',

@@ -8,7 +8,7 @@ export interface AmbientAnswer {
   at: string
 }
 
-/** Those of this session that haven't been placed yet. A private session shows none. */
+/** The session's answers that aren't placed yet. A private session shows none. */
 export function newAmbientAnswers(
   { privateMode, startedAt, ambient }: NightModeStatus,
   placed: { fastAt?: string; deepAt?: string } = {},
@@ -45,7 +45,7 @@ export interface CardNews {
   cardMessageId?: string
   newCardMessageId: string
   answers: readonly AmbientAnswer[]
-  /** One for each answer. */
+  /** One id for each answer. */
   answerIds: readonly string[]
   nowMs: number
 }
@@ -66,7 +66,7 @@ export function upsertAmbientCardMessage(known: readonly Message[], news: CardNe
   return { messages, cardMessage, appended: messages.slice(before), cardIndex }
 }
 
-/** Work goes on after the session in which it was heard, and its card still tells what came of it. */
+/** Work outlives the session in which it was heard, and that session's card still shows its outcome. */
 export function applyAmbientJobUpdates(
   messages: readonly Message[],
   updates: readonly AmbientJob[],
@@ -74,7 +74,7 @@ export function applyAmbientJobUpdates(
 ) {
   const own = updates.filter(update => projectPath && update.projectPath === projectPath && update.taskId)
   return changeCards(messages, card => {
-    // A live card has its jobs from the status, which also knows whether they can be approved.
+    // A live card takes its jobs from the status, which also knows whether they can be approved.
     if (card.status !== 'ended') return card
     const jobs = card.jobs?.map(job => {
       const update = own.find(
@@ -89,7 +89,7 @@ export function applyAmbientJobUpdates(
   })
 }
 
-/** A card that no window saw the end of, as after a quit, must not go on saying that the microphone is on. */
+/** After a quit, a card may still say that the microphone is on, as no window saw its session end. */
 export const endAbandonedCards = (messages: readonly Message[], status: NightModeStatus) =>
   changeCards(messages, card =>
     card.status === 'ended' || (isAmbientLive(status) && card.startedAt === (status.startedAt ?? null))

@@ -1,4 +1,4 @@
-/** A listening session in words: for the person on its card, and for the engine that they write to meanwhile. */
+/** A listening session in words: for the person on its card, and for the engine that they write to during it. */
 import type { AmbientAutoAction, AmbientCard } from '../../types'
 import { MINUTE_MS } from '../base/durations'
 

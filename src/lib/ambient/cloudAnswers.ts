@@ -1,11 +1,11 @@
-/** Single turns of the cloud engine, without tools and without a window, for whoever has no Claude of their own. */
+/** Single turns of the cloud engine, without tools and without a window, for people without a Claude of their own. */
 import type { BackendClient } from '../backend/backendClient'
 import { BackendError } from '../backend/backendError'
 import type { StreamRequest } from '../backend/streamSsePost'
 import { finiteNumber, recordOf, textOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 
-/** What an answer is taken to cost when its receipt doesn't say. */
+/** The assumed cost of an answer whose receipt doesn't tell it. */
 const CREDITS = new Map([
   ['nuvro:fast', 1],
   ['nuvro:rapid', 1],
@@ -16,7 +16,7 @@ const STOPPED = 'Ambient Nuvro stopped'
 
 export interface AmbientNuvroNeeds {
   stream: BackendClient['streamSsePostWithRetry']
-  /** A backend on this computer gets no token, also from a person who is signed in. */
+  /** A backend on this computer gets no token, even if the person is signed in. */
   config(): Promise<{ backendUrl: string; authToken: string; signedIn?: boolean }>
 }
 
@@ -24,7 +24,7 @@ export interface AskOptions {
   model?: string
   maxOutputTokens?: number
   onDelta?(text: string): void
-  /** Only for a turn that was completed. */
+  /** Called only for a completed turn. */
   onCharge?(credits: number): void
 }
 

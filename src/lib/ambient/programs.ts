@@ -5,7 +5,7 @@ import type { RunProcessCapture } from '../base/process/runProcessCapture'
 import { signInFrom } from '../engines/claude/claudeReadiness'
 import { installedCandidates } from '../engines/findEngine'
 
-/** Whether there is one is told by the start that needs it. */
+/** The path isn't checked: a start without the script fails and says so. */
 export async function nightListenerScriptPath(env: NodeJS.ProcessEnv, appPath: string): Promise<string> {
   const shipped = join(appPath, 'resources/night/night_listen.py')
   return (await firstExistingFileAsync([env.TARQUEN_NIGHT_LISTENER ?? ''])) || shipped
@@ -16,11 +16,14 @@ export interface LocalClaudeNeeds {
   env: NodeJS.ProcessEnv
   findExecutableOnPathAsync(name: string): Promise<string>
   runProcessCapture: RunProcessCapture
-  /** Of the default account. */
+  /** The environment of the default account. */
   claudeAccountEnv(): NodeJS.ProcessEnv
 }
 
-/** Only what the person has installed and signed in to counts: neither a Claude that we ship, nor the backend's proxy. */
+/**
+ * Finds only a Claude that the person has installed and signed in to: neither one that we ship, nor the backend's
+ * proxy.
+ */
 export function createLocalClaude(needs: LocalClaudeNeeds) {
   async function resolveAmbientLocalClaudeBin(): Promise<string> {
     const candidates = [needs.env.TARQUEN_CLAUDE_BIN ?? '', ...installedCandidates(needs.home, 'claude')]

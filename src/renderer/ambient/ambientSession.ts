@@ -33,13 +33,13 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
   let card: AmbientCard | undefined
   const seen: { fastAt?: string; deepAt?: string } = {}
   let binding: Binding | undefined
-  /** Of the last session that was started in this window. */
+  /** `startedAt` of the last session that this window started. */
   let ownStartedAt: string | null | undefined
   const messagesOf = (threadId: string) => chats.state.getState().messagesByThread[threadId]
 
   /**
-   * A chat that was emptied has lost the card with all else, and has no claim on it. Every window is told of the session,
-   * but only the one in which it was started puts its card into a chat. The others find it there.
+   * An emptied chat has lost the card and doesn't get it back. Every window hears of the session, but only the one that
+   * started it puts its card into a chat. The others find it there.
    */
   function boundChat(startedAt: string | null): Binding | undefined {
     if (binding && messagesOf(binding.threadId)?.some(({ id }) => id === binding?.cardMessageId))
@@ -58,12 +58,12 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
     if (!isLive && !previous) return
     const isAnother = status.startedAt && previous?.startedAt && status.startedAt !== previous.startedAt
     if (isLive && (previous?.reviewOnly || isAnother)) [binding, previous] = [undefined, undefined]
-    // A session that is starting has no time yet, by which its card is known.
+    // A starting session has no time yet, which identifies its card.
     if (isLive && !status.startedAt) return
 
     card = buildAmbientCard(status, previous, now())
     binding = boundChat(card.startedAt)
-    // A session that is over doesn't follow the person into other chats.
+    // An ended session doesn't follow the person into other chats.
     if (!binding || (!isLive && !binding.cardMessageId)) return
     const { threadId, cardMessageId } = binding
     const answers = newAmbientAnswers(status, seen)
@@ -73,7 +73,7 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
       {
         card,
         cardMessageId,
-        // Made of the times, so that two windows with the same chat write the same messages.
+        // The ids come from the times, so that two windows with the same chat write the same messages.
         newCardMessageId: idOf('ambient', card.startedAt),
         answers,
         answerIds: answers.map(({ at }) => idOf('ambient_answer', at)),
@@ -84,7 +84,7 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
     if (appended.length === 0 && cardIndex >= 0 && !ambientCardChanged(previous, card)) return
     show(threadId, messages)
 
-    // A write marks the chat as one with news, so a mere line waits while the person is elsewhere.
+    // Writing marks the chat as one with news, so a mere line isn't written while the person is elsewhere.
     const isNews =
       appended.length > 0 ||
       cardIndex < 0 ||
@@ -116,7 +116,7 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
     }))
 
   function write({ projectId, threadId }: Chat, messages: Message[]): void {
-    // The window shows them either way.
+    // The window shows them even if this fails.
     for (const message of messages) bridge.upsertThreadMessage(projectId, threadId, message).catch(() => {})
   }
 

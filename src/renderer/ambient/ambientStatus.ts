@@ -1,4 +1,6 @@
-/** What this window knows of listening in the background. Until it has heard of any, the rest of the area isn't loaded. */
+/**
+ * What this window knows of background listening. Until it has heard of a session, the rest of the area isn't loaded.
+ */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { NightModeStatus } from '../../types'
@@ -12,7 +14,7 @@ export const ambientStatusOf = perWindow(() => createStore<{ status?: NightModeS
 export const useAmbientStatus = <Piece>(select: (status?: NightModeStatus) => Piece): Piece =>
   useStore(ambientStatusOf(useWorkbench()), ({ status }) => select(status))
 
-/** Asking for the status builds the service, so a new window asks only where somebody has listened before. */
+/** Asking for the status builds the service, so a new window asks only if somebody has listened before. */
 export const hasListened = (): boolean => windowStorage.read(USED_KEY) === '1'
 
 export const noteListening = (): void => windowStorage.write(USED_KEY, '1')

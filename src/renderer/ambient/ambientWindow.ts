@@ -1,4 +1,4 @@
-/** Hands every status of the service to those in a window who follow it: the controls, the chat and the microphone. */
+/** Passes every status of the service to its followers in a window: the controls, the chat and the microphone. */
 import { isAmbientLive } from '../../lib/ambient/card'
 import type { NightModeStatus } from '../../types'
 import { perWindow } from '../frame'
@@ -19,7 +19,7 @@ export const ambientOf = perWindow(workbench => {
   addEventListener('pagehide', monitor.stop)
 
   function take(status: NightModeStatus, isStartedHere = false): void {
-    // A refusal says nothing of the session.
+    // A refusal tells nothing about the session.
     if (!status?.ok) return
     if (isAmbientLive(status) && !hasListened()) noteListening()
     ambientStatusOf(workbench).setState({ status })
@@ -28,14 +28,14 @@ export const ambientOf = perWindow(workbench => {
     session.updateEarlierCards(status)
   }
 
-  /** Where that fails, the next change of the service tells. */
+  /** If this fails, the service's next change brings the status. */
   const refresh = () =>
     void bridge.nightModeStatus().then(
       status => take(status),
       () => {},
     )
 
-  // A chat that comes into view may hold cards that are behind, or be the first to which the live one can go.
+  // A newly shown chat may hold outdated cards, or be the first that can take the live one.
   let shownThreadId = ''
   function followOpenChat(): void {
     const { threadId } = openChat()

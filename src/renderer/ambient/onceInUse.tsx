@@ -3,7 +3,7 @@ import { lazyView } from '../ui'
 import { useAmbientInChat } from './ambientInChat'
 import { useAmbientStatus } from './ambientStatus'
 
-/** A control that a person who never listens doesn't wait for. */
+/** A control that isn't loaded for people who never listen. */
 export function onceInUse<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
 ): FunctionComponent<Props> {

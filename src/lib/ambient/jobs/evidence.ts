@@ -1,4 +1,4 @@
-/** Reads what is known of a job outside this application. Whatever can't be read is no evidence. */
+/** Reads what is known of a job outside this application. Unreadable files are no evidence. */
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readTextOrEmpty } from '../../base/files/fileProbes'
@@ -19,7 +19,7 @@ const LARGEST_RECEIPT = 2 * 1024 * 1024
 
 export interface EvidenceNeeds {
   runNuvroTaskCommand: RunNuvroTaskCommand
-  /** Of the credits. */
+  /** The ledger of credits. */
   ledgerFile: string
 }
 
@@ -41,7 +41,10 @@ export async function ambientJobReceipt(
   }
 }
 
-/** A proof only describes a check. That it passed, for this task and after the handoff, takes a receipt or the person. */
+/**
+ * A proof only describes a check. A receipt or the person must confirm that it passed, for this task and after the
+ * handoff.
+ */
 export async function ambientProofReceipt(root: string, task: Fields, job: SavedJob): Promise<boolean> {
   if (!taskMatchesJob(task, job)) return false
   const { accepted_at, accepted_by } = recordOf(task.metadata)
@@ -58,7 +61,7 @@ export async function ambientProofReceipt(root: string, task: Fields, job: Saved
   return false
 }
 
-/** The ledger holds every turn there ever was, and is read for each job again and again: only its own lines are parsed. */
+/** The ledger holds every turn ever, and is read often for each job, so only the job's own lines are parsed. */
 function ambientJobLedgerCredits(ledger: string, job: SavedJob): number {
   const lines = ledger.split('\n').filter(line => job.taskId && line.includes(job.taskId))
   return sum(
@@ -70,10 +73,10 @@ function ambientJobLedgerCredits(ledger: string, job: SavedJob): number {
   )
 }
 
-/** Not a number for a job that was never handed on, so that nothing comes after it. */
+/** NaN for a job that was never handed on: no time is later. */
 const handoffTime = ({ claimedAt, delegatedAt }: SavedJob) => Date.parse(claimedAt || delegatedAt || '')
 
-/** The path is a member's word: it has to lie in the project, also once links are followed. */
+/** The path comes from a member, so it must lie in the project, also after following links. */
 async function readReceipt(root: string, path: string): Promise<unknown> {
   if (path.split('/').includes('..')) return undefined
   const file = await realpath(join(root, path))

@@ -1,4 +1,4 @@
-/** Puts a job's task into its owner's hands: a plan where it has none, then the do stage. */
+/** Gives a job's task to its owner: plans it if it has no plan, then moves it to the do stage. */
 import { realpath } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import type { Result } from '../../../types'
@@ -13,7 +13,7 @@ type Stage = 'show' | 'plan' | 'do'
 
 export type Handoff = Result & Fields & { stage?: Stage }
 
-/** Never fails. A refusal leaves the task as it was, but for a plan that has been recorded. */
+/** Never fails. If refused, the task stays as it was, except that a plan may be recorded. */
 export async function delegateAmbientJob(
   root: string,
   job: SavedJob,

@@ -40,7 +40,7 @@ export async function runHandoffPass(needs: PassNeeds, session: Session, root: s
     if (job.waitingOn !== waitingOn || job.error !== error) await change(job, { waitingOn, error })
   }
 
-  /** Also without an owner, so that the work that was asked for isn't lost. */
+  /** Creates the task even without an owner, so that the request isn't lost. */
   async function createTask(job: SavedJob, member: JobMember | undefined): Promise<void> {
     const { slug: owner = null, agent: engine = null, model = null, effort = null } = member ?? {}
     const status = memberApprovalNeeded(member, job) ? 'needs_user' : job.status
@@ -63,7 +63,7 @@ export async function runHandoffPass(needs: PassNeeds, session: Session, root: s
     if (isBusy) return waitOn(job, 'owner_busy', busyLine(job.owner))
 
     if (!job.claimedAt) {
-      // On the disk first: from here on it counts against the cap.
+      // Saved first, as the job counts against the cap from now on.
       await change(job, { claimedAt: isoNow() })
       const { ok, error } = await answerOrRefuse(() => operations.delegateJobTask(root, job))
       if (!ok)
@@ -73,7 +73,7 @@ export async function runHandoffPass(needs: PassNeeds, session: Session, root: s
   }
 
   async function launch(job: OwnedJob): Promise<void> {
-    // After a restart this still tells that a launch was tried.
+    // So that a launch is known to have been tried after a restart.
     await change(job, { delegatedAt: isoNow() })
     const { ok, code, error }: Launch = await answerOrRefuse(() =>
       operations.startJobMember(root, job, {

@@ -27,7 +27,7 @@ export function createJobBook(
   queueFileOperation: QueueFileOperation,
 ) {
   const isLoaded = (file: string) => day.folder?.state === file
-  /** Every day is looked at every few seconds, and hardly one of them changes. */
+  /** Every day's file is checked every few seconds, and hardly one changes. */
   const known = new Map<string, { version: string; jobs: SavedJob[] }>()
 
   async function savedJobsIn(file: string): Promise<SavedJob[]> {
@@ -40,13 +40,13 @@ export function createJobBook(
     return read?.jobs ?? []
   }
 
-  /** What is in memory is never older than its file. */
+  /** A loaded day is never older than its file. */
   async function jobsIn(file: string): Promise<SavedJob[]> {
     const saved = isLoaded(file) ? [] : await savedJobsIn(file)
     return isLoaded(file) ? day.state.jobs : saved
   }
 
-  /** Undefined when it is gone. */
+  /** Undefined when the job is gone. */
   const latest = async ({ file, job }: FiledJob) => (await jobsIn(file)).find(other => isSameJob(other, job))
 
   return {
@@ -61,7 +61,7 @@ export function createJobBook(
       return filed
     },
 
-    /** A write that fails is let go: the change stays in memory, and the next save carries it. */
+    /** A failed write is ignored: the change stays in memory, and the next save writes it. */
     async change({ file, job }: FiledJob, patch: JobPatch): Promise<void> {
       Object.assign(job, patch)
       await queueFileOperation(file, async () => {
@@ -73,7 +73,7 @@ export function createJobBook(
   }
 }
 
-/** Leaves everything else in the file as it is, and a file that is missing or broken alone. */
+/** Changes nothing else in the file, and leaves a missing or broken one alone. */
 async function persistAmbientJob(file: string, job: SavedJob): Promise<void> {
   const state = await readDay(file)
   if (!state) return

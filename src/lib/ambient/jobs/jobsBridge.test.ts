@@ -11,7 +11,7 @@ const LEASE = '.nuvro/state/member-loops/generalist.lock.json'
 const STOP = '.nuvro/state/member-loops/generalist.stop.json'
 const lease = () => JSON.stringify({ expires_at_ms: Date.now() + 600_000 })
 
-/** For what the bridge decides by itself: the tool isn't run. */
+/** For decisions of the bridge alone: the tool isn't run. */
 function withoutTool(operations: JobOperations) {
   vi.spyOn(operations, 'readJobReceipt').mockResolvedValue({ task: null, receipt: null })
   return {

@@ -23,7 +23,7 @@ import { ambientJobUpdate, type JobPatch } from './truth'
 const REFRESH_MS = 5000
 const JOB_TRUTH_POLL_MS = 15_000
 const PENDING = ['queued', 'needs_user', 'delegated', 'waiting', 'review', 'unverified']
-/** The end of a run has nothing to add to these. */
+/** A run's end changes none of these statuses. */
 const SETTLED = ['done', 'review', 'failed', 'needs_user', 'archived']
 const UNPROVEN = { status: 'unverified', error: 'The member run ended; waiting for durable task proof' }
 
@@ -44,7 +44,7 @@ export function createJobsBridge(host: JobsHost, needs: JobsBridgeNeeds): JobsLa
 
   const isoNow = () => new Date(now()).toISOString()
   const isIdle = () => host.session().state === 'idle'
-  /** The settings outlive their session. */
+  /** The settings remain after their session. */
   const isPrivate = () => !isIdle() && host.session().settings.privateMode
   const ownJobs = () => jobsOfSession(day.state, host.session().startedAt)
   const report = (event: string) => (error: unknown) =>
@@ -137,7 +137,7 @@ export function createJobsBridge(host: JobsHost, needs: JobsBridgeNeeds): JobsLa
     ...(!SETTLED.includes(status) && UNPROVEN),
   })
 
-  /** The application that started the run has ended, and the run with it. */
+  /** The run ended with the application that had started it. */
   const isLost = (job: SavedJob) =>
     job.status === 'delegated' && job.delegatedAt && !job.runFinishedAt && !operations.isJobAtWork(job)
 
@@ -170,7 +170,7 @@ export function createJobsBridge(host: JobsHost, needs: JobsBridgeNeeds): JobsLa
   async function readTruth({ file, job }: FiledJob): Promise<void> {
     const { taskId, projectPath = '' } = job
     const receipt = await operations.readJobReceipt(projectPath, job).catch(() => undefined)
-    // The read is slow: the run may have ended meanwhile.
+    // Reading takes long: the run may have ended meanwhile.
     const latest = await book.latest({ file, job })
     if (!latest || latest.taskId !== taskId || latest.projectPath !== projectPath) return
     const patch = {
@@ -232,7 +232,7 @@ const needsTruth = ({ taskId, projectPath, status }: SavedJob): boolean =>
 
 const checkedMs = ({ checkedAt = '' }: SavedJob): number => Date.parse(checkedAt) || 0
 
-/** Nobody can approve it any more, so it may stay pending for ever, and each look starts the tool. */
+/** An earlier job can't be approved any more and may stay pending for ever, while each check starts the tool. */
 function restOfEarlierJob(
   { runFinishedAt, delegatedAt, queuedAt, sessionAt }: SavedJob,
   now: number,

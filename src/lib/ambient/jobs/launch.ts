@@ -53,7 +53,7 @@ export function createJobLauncher(needs: LaunchNeeds) {
   const { nuvroCli, streamMemberLoopLines, firstPage } = needs
   const { memberRuns } = needs.runs
 
-  /** By a single piece of work of ours, or by a loop of the tool that somebody else started. */
+  /** Whether other work of ours, or a loop of the tool that somebody else started, occupies the owner. */
   async function heldElsewhere(root: string, owner: string) {
     const lease = recordOf(await readProjectJson(root, memberLoopFilePath(root, owner, 'lock')))
     if (memberRuns.find(root, owner, { kinds: ['tick', 'handoff'] })) return 'operate'
@@ -109,7 +109,7 @@ export function createJobLauncher(needs: LaunchNeeds) {
     if (!hooks.isCurrent()) return later('capture_stopped', 'Listening stopped before the task could launch')
     if (isHeld) return later('busy', 'Owner started other work before launch')
 
-    // Only now, and without a wait before the spawn: until here the request may be meant for another run.
+    // Removes the stop request only now, without a wait before the spawn: until here it may concern another run.
     rmSync(memberLoopFilePath(root, slug, 'stop'), { force: true })
     const longestSeconds = WALL_SECONDS + AROUND_ENGINE_SECONDS
     const child = spawnMemberWorker(root, launch, { longestSeconds })
@@ -156,7 +156,7 @@ function ambientJobMissionArgs(root: string, { taskId, owner, engine, model }: O
   ]
 }
 
-/** Never the member's own wake, which would choose other work and accept it by itself. */
+/** Never the member's own wake, which would choose other work and accept it itself. */
 const ambientJobRunArgs = (owner: string, missionId: string): string[] => [
   ...['member', 'run', owner, '--mission', missionId],
   ...[...ONE_TICK, '--no-drain', '--json'],

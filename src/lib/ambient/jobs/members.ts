@@ -16,7 +16,7 @@ export interface JobMember
   description: string
   /** Its engine. */
   agent: string
-  /** What it does only after the person's yes, such as `send-email`. */
+  /** Needs the person's yes, such as `send-email`. */
   approvalRequired: string[]
 }
 
@@ -29,13 +29,13 @@ export async function ambientJobMembers(root: string): Promise<JobMember[]> {
   return members.flat().filter(member => ambientJobMemberEligible(member, roster).ok)
 }
 
-/** More lenient than `readFrontMatter`: a line that is overlooked here would put a paused member to work. */
+/** More lenient than `readFrontMatter`: an overlooked line would put a paused member to work. */
 export function parseAmbientJobMember(slug: string, text: string): JobMember | null {
   if (!text) return null
   const block = /^---\n(.*?)\n---/s.exec(text.replaceAll('\r\n', '\n'))?.[1] ?? ''
 
   function field(name: string): string | null {
-    // Only an indented line continues a key that has nothing after its colon.
+    // A key without a value is continued only by an indented line.
     const [, value = ''] = new RegExp(`^${name}:(?:\\s*\\n[ \\t])?(.*)`, 'm').exec(block) ?? []
     const bare = value.replace(/\s#.*/, '').trim()
     return bare.replace(/^(["'])(.*)\1$/, '$2') || null
@@ -61,7 +61,7 @@ export function parseAmbientJobMember(slug: string, text: string): JobMember | n
   }
 }
 
-/** Without a roster, everybody is on it. */
+/** Without a roster, every member counts as on it. */
 export function ambientJobMemberEligible(member: JobMember | null, roster?: readonly string[]) {
   const no = (reason: string) => ({ ok: false, reason })
   if (!member?.slug) return no('missing member')

@@ -1,4 +1,4 @@
-/** Makes jobs of what a model or the judge proposes. */
+/** Turns proposals of a model or the judge into jobs. */
 import { randomUUID } from 'node:crypto'
 import { numberOf, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import { type DayState, jobsOfSession, type SavedJob } from '../service/day/dayState'
@@ -15,7 +15,7 @@ interface Occasion {
   queuedAt: string
 }
 
-/** Undefined for one without a title, one that the session has already, and one too many. */
+/** Undefined for a proposal without a title, for a job that the session has already, and beyond the limit. */
 export function jobOfProposal(proposal: unknown, occasion: Occasion): SavedJob | undefined {
   const { state, session, decision, queuedAt } = occasion
   const proposed = recordOf(proposal)
@@ -39,5 +39,5 @@ export function jobOfProposal(proposal: unknown, occasion: Occasion): SavedJob |
   }
 }
 
-/** Nothing is left of a title in another script once it is normalised, and those aren't all the same. */
+/** Titles in other scripts are empty once normalized, but not all the same. */
 const keyOf = (title: string) => normalizeSpeakText(title) || title

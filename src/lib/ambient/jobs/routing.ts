@@ -1,4 +1,4 @@
-/** What follows from a job's words: whose it is, and whether the person has to say yes first. */
+/** What a job's words decide: who gets it, and whether the person must say yes first. */
 import { sum } from '../../base/statistics'
 import type { SavedJob } from '../service/day/dayState'
 import type { JobMember } from './members'
@@ -10,7 +10,7 @@ const OUTWARD_STEMS =
   'sign(?:ed|ing)? up|submit|share|dm'
 const OUTWARD_WORDS =
   '(?:tweet|respond|rsvp|call)(?:s|ed|ing)?|repl(?:y|ying|ied|ies)|(?:schedul|invit)(?:e|es|ed|ing)|cancel(?:s|l?ed|l?ing)?'
-/** Errs on the side of asking: "texture" is flagged too. */
+/** Rather asks too often: "texture" is flagged too. */
 const OUTWARD_JOB_RE = new RegExp(`\\b(?:${OUTWARD_STEMS}|(?:${OUTWARD_WORDS})\\b)`, 'i')
 
 const GENERIC_WORDS = new Set(

@@ -10,7 +10,7 @@ export type JobPatch = Partial<SavedJob>
 export interface JobReceipt {
   /** As the tool shows it, with `ambientProofVerified`. */
   task: Fields | null
-  /** Of the owner's latest loop, whatever that worked on. */
+  /** From the owner's latest loop, whatever that worked on. */
   receipt: unknown
   actualCredits?: number
 }
@@ -25,7 +25,7 @@ interface LoopVerdict {
   ok: unknown
 }
 
-/** What changes in a job; null for nothing. */
+/** The changes to the job, or null. */
 export function ambientJobUpdate(
   job: SavedJob,
   { task, receipt, actualCredits }: JobReceipt,
@@ -99,7 +99,7 @@ function patchOfTruth(job: SavedJob, { state, claimedBy, ...facts }: TaskTruth):
   }
 }
 
-/** It speaks of the job only when it names this task alone, and finished after the launch. */
+/** A receipt counts only if it names this task alone and finished after the launch. */
 function ambientLoopReceiptForJob(saved: unknown, job: SavedJob, taskAliases: string[]): LoopVerdict | null {
   const receipt = recordOf(saved)
   const finishedAt = Date.parse(textOf(receipt.finished_at || receipt.updated_at))

@@ -1,6 +1,6 @@
 /**
- * Asks whether a heard line was meant for the application, and what kind of request it is. Every failure is thrown and
- * nothing is tried again: without a verdict, only wake words act.
+ * Asks whether a heard line was meant for the application, and what kind of request it is. Throws every failure and
+ * never retries: without a verdict, only wake words act.
  */
 import { recordOf } from '../../base/json/fields'
 import { askDecisions } from './decisions'
@@ -19,7 +19,7 @@ export interface JudgeInput {
   previous_lines?: readonly string[]
   screen?: { app?: string; tab_title?: string; title?: string; url?: string } | null
   wordingId?: string
-  /** Only the decisions service takes one. */
+  /** Only the decisions service takes this text. */
   wordingText?: string
 }
 
@@ -84,7 +84,7 @@ export function resolveJudgeBackend(env: NodeJS.ProcessEnv, hasNuvro: boolean): 
   return wanted !== 'openrouter' && hasNuvro ? 'nuvro' : 'off'
 }
 
-/** The route refuses every field that it doesn't know. */
+/** The route refuses unknown fields. */
 const routeBody = ({ line, previous_lines, screen, wordingId = '' }: JudgeInput) => ({
   line,
   previous_lines,

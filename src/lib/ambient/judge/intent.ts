@@ -1,6 +1,6 @@
 /**
  * People think aloud. An idea that they put off in so many words stays in the transcript, and never becomes an answer,
- * an action or a job. These rules veto only that; everything else is left to the judge.
+ * an action or a job. These rules only veto such ideas; the judge decides the rest.
  */
 import { listOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
@@ -36,13 +36,13 @@ export function classifyAmbientIntent(input: { line: unknown; previous_lines?: u
       }
 }
 
-/** A wake word asks for an answer. Only these verbs ask for work that lasts. */
+/** A wake word asks for an answer. Only these verbs ask for lasting work. */
 export function ambientWorkRequested(line: unknown): boolean {
   if (classifyAmbientIntent({ line }).captureOnly) return false
   return clausesOf(normalized(line)).some(({ text }) => WORK.test(text.replace(FILLERS, '')))
 }
 
-/** The two lines before the one in question. */
+/** The last two lines before the judged one. */
 export const contextLines = (lines: unknown): string[] =>
   listOf(lines)
     .flatMap(line => wordsOf(line) || [])
@@ -114,7 +114,7 @@ function isPresentRequest({ text, at }: Span, deferral: Span | undefined): boole
   const [isRequest, isGoAhead, keeps] = [REQUEST.test(text), GO_AHEAD.test(text), KEEP.test(text)]
   if (QUESTION.test(text) && (!isRequest || keeps)) return true
   if (!isRequest && !isGoAhead) return false
-  // Saving or explaining an idea that is put off is useful work now.
+  // Saving or explaining a postponed idea is useful work now.
   if (!deferral || keeps) return true
   if (!(URGED.test(text) || NOW.test(text)) || NOT_NOW.test(text)) return false
   if (at > deferral.at) return true

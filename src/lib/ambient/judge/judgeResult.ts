@@ -3,12 +3,12 @@ import { finiteNumber, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import type { AmbientIntent } from './intent'
 
-/** The order breaks ties. */
+/** In order of precedence for ties. */
 export const JUDGE_KINDS = ['play_pause_media', 'switch_or_open_app', 'question', 'task', 'none'] as const
 export type JudgeKind = (typeof JUDGE_KINDS)[number]
 
 export interface JudgeResult {
-  /** That the line was meant for the application, from 0 to 1. */
+  /** The probability that the line was meant for the application. */
   to_me: number
   kind: { choice: JudgeKind; probs: Record<string, number> }
   needs_screen: number | null
@@ -16,7 +16,7 @@ export interface JudgeResult {
   model: string
   backend: 'nuvro' | 'openrouter' | 'local'
   usage: { cost: number } | null
-  /** Of a line that was vetoed without a call. */
+  /** Set for a line that was vetoed without a call. */
   intent?: AmbientIntent
 }
 

@@ -1,7 +1,7 @@
 import type { GetConfigPayload } from '../../account/configuration'
 import type { ApiJson } from '../../backend/apiJson'
 
-/** The backend's judge, asked as the person who is signed in at that moment. */
+/** The backend's judge, called as the person signed in at that moment. */
 export const judgeRoute =
   (getConfigPayloadAsync: GetConfigPayload, apiJson: ApiJson) => async (body: object, timeoutMs: number) => {
     const { backendUrl, authToken: token } = await getConfigPayloadAsync({ includeCli: false })

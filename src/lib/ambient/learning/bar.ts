@@ -6,10 +6,10 @@ export const USED_STREAK = 10
 
 export const clampBar = (bar: number): number => Math.min(0.85, Math.max(0.65, bar))
 
-/** To the nearest hundredth, and within bounds. */
+/** Rounded to hundredths, and within bounds. */
 export const settledBar = (bar: number): number => clampBar(Math.round(bar * 100) / 100)
 
-/** From the start each time, so that a tap that is changed counts only as what it is now. */
+/** Starts over each time, so that a changed tap counts only as what it is now. */
 export function replayBar(taps: Iterable<string>): { feedbackBar: number; usedStreak: number } {
   let [feedbackBar, usedStreak] = [DEFAULT_BAR, 0]
   for (const tap of taps) {

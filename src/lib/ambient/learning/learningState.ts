@@ -8,10 +8,10 @@ export interface AmbientLearningState {
   bar: number
   /** "Used" taps in a row since the bar last came down. */
   usedStreak: number
-  /** What the taps alone make of the bar. The rest is what tuning has added. */
+  /** The bar that the taps alone lead to. The difference to `bar` comes from tuning. */
   feedbackBar: number
   wordingId: string
-  /** Of the last session that listened. */
+  /** The wake words of the last session. */
   wakeWords: string[]
 }
 

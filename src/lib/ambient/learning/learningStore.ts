@@ -43,7 +43,7 @@ export function createAmbientLearning(root: string, whoIsIn = async () => '') {
   const state = () => readLearningState(stateFile)
 
   async function changeState(changes: Partial<AmbientLearningState>): Promise<AmbientLearningState> {
-    // What can't be read now isn't empty: the wake words and the bar would be lost.
+    // An unreadable file isn't empty: the wake words and the bar would be lost.
     const read = await readJsonStrict(stateFile)
     if (!read.ok && !read.corrupt) throw new Error(read.error)
     if (!read.ok) await copyFile(stateFile, `${stateFile}.unreadable-${Date.now()}`)
@@ -100,7 +100,7 @@ export function createAmbientLearning(root: string, whoIsIn = async () => '') {
     return { item: { ...item, tap }, learning }
   }
 
-  /** Of each action the last, in the order in which they were given. */
+  /** The last tap on each action, in the order in which they were given. */
   async function tapsOnAutoActions(): Promise<Iterable<AmbientTap>> {
     const taps = new Map<string, AmbientTap>()
     for (const date of await listDays(root))
@@ -123,7 +123,7 @@ export function createAmbientLearning(root: string, whoIsIn = async () => '') {
     return { id, line }
   }
 
-  /** What this person has marked: the judge is asked about it with their sign-in. */
+  /** Only what this person has marked, as the judge is asked with their sign-in. */
   async function labels(): Promise<Fields[]> {
     const [person, rows] = await Promise.all([whoIsIn(), readJsonl<Fields>(labelsFile)])
     return rows.filter(({ owner }) => !owner || owner === person)
@@ -149,7 +149,7 @@ export function createAmbientLearning(root: string, whoIsIn = async () => '') {
     missed: inTurn(missed),
     labels: inTurn(labels),
     pendingReview: inTurn(pendingReview),
-    /** `feedbackBar` stays, so that later taps carry the difference along. */
+    /** Leaves `feedbackBar`, so that later taps keep the difference. */
     applyDaily: inTurn(({ bar, wordingId }: Pick<AmbientLearningState, 'bar' | 'wordingId'>) =>
       changeState({ bar: settledBar(bar), wordingId }),
     ),
@@ -161,7 +161,7 @@ export function createAmbientLearning(root: string, whoIsIn = async () => '') {
 
 const cutLine = (line: unknown) => textOf(line).slice(0, LONGEST_LINE)
 
-/** An answer or a job that was wrong or of no use doesn't tell whether the person was talking to us. */
+/** A wrong or useless answer or job doesn't tell whether the person was talking to us. */
 const labelOf = (tap: AmbientTap, kind: string) =>
   tap === 'Used' ? true : tap === 'Wrong' && kind === 'auto-action' ? false : null
 

@@ -1,10 +1,10 @@
-/** The programs that a session starts beside its listener, so that its end can end them. */
+/** The programs that a session starts beside its listener. They end with it. */
 import type { ChildProcess } from 'node:child_process'
 import { createProcessCapture, type ProcessCaptureOptions } from '../../base/process/runProcessCapture'
 
 /**
- * Where they work. The application itself may have been started in a stranger's folder, and there uv would build the
- * project and Python load its modules.
+ * The folder they run in. The application itself may have been started in a stranger's folder, and uv would build the
+ * project and Python load modules there.
  */
 export const OUTSIDE_PROJECTS = '/'
 
@@ -22,7 +22,7 @@ export function createChildren(env: NodeJS.ProcessEnv) {
   return {
     track,
 
-    /** Answers what the program printed, and fails unless it ended well and in time. */
+    /** Returns the program's output, and fails unless it ended well and in time. */
     async runCapture(command: string, args: string[], options: ProcessCaptureOptions = {}): Promise<string> {
       const { ok, status, stdout, stderr, error } = await capture(command, args, {
         timeoutMs: 45_000,

@@ -22,10 +22,10 @@ export interface NightModeService {
   start(options?: StartOptions): Promise<NightModeStatus>
   /** Never fails. A second call joins the first. */
   stop(options?: StopOptions): Promise<NightModeStatus & { ideas?: IdeasWritten }>
-  /** For the quit: nothing when there is nothing to wait for. */
+  /** For the quit. Undefined when there is nothing to wait for. */
   shutdown(): Promise<void> | undefined
   status(): NightModeStatus
-  /** The window's microphone monitor tells whether it runs, or that the person spoke over an utterance. */
+  /** The window's microphone monitor reports whether it runs, or that the person spoke over an utterance. */
   interruption(payload: Interruption): NightModeStatus
   refreshReview(): Promise<AmbientReview | null>
   listMics(): Promise<{ ok: true; mics: NightModeMic[] }>
@@ -69,11 +69,11 @@ export interface NightModeNeeds {
   legacyRoot?: string
   listenerScript: string
   machine: Machine
-  /** Those that the system takes for this application, its browser's among them. */
+  /** The processes that the system takes for this application, with its browser's. */
   ownProcessIds(): readonly number[]
-  /** In the person's own, whatever else runs under that name. False when nothing took the link. */
+  /** In the person's own Chrome, even if another program runs under that name. False when nothing took the link. */
   openInChrome(url: string): Promise<boolean>
-  /** Of every child. `uv`, `ffmpeg` and `yt-dlp` are found on its PATH. */
+  /** For every child. `uv`, `ffmpeg` and `yt-dlp` are found on its PATH. */
   env: NodeJS.ProcessEnv
   queueFileOperation: QueueFileOperation
   onStatus(status: NightModeStatus): void
@@ -88,13 +88,13 @@ export interface NightModeNeeds {
   /** For a private session. */
   createMind(): Awaitable<PrivateMind>
   nuvro?: CloudAnswers
-  /** Without one, only wake words act. */
+  /** Without a judge, only wake words act. */
   judge?: Judge
-  /** Verdicts and wakes are logged and never acted on. */
+  /** Logs verdicts and wakes without acting on them. */
   judgeDryRun?: boolean
   onJudgment?(entry: Fields): void
   answerModel?: string
-  /** These four take the place of the engines and of the look at the screen. */
+  /** These four replace the engines and the look at the screen. */
   answerWith?: Ask
   summarizeWith?(prompt: string): Promise<string>
   deepThinkWith?(prompt: string, choice: { engine: string; model: string; effort: string }): Promise<string>
@@ -103,7 +103,7 @@ export interface NightModeNeeds {
   now?: () => number
 }
 
-/** Answers the whole reply, and hands over its pieces as they come. */
+/** Returns the whole reply, and passes on its pieces as they arrive. */
 export type Ask = (prompt: string, onDelta: (text: string) => void) => Promise<string>
 
 export interface Learning {

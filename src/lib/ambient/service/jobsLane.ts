@@ -6,7 +6,7 @@ import type { DayStore } from './day/dayStore'
 import type { Decision, Session } from './session'
 
 export interface JobsHost {
-  /** The latest one, which is `idle` before the first start and after a stop. */
+  /** The latest session: `idle` before the first start and after a stop. */
   session(): Session
   day: DayStore
   /** Pushes the status. */
@@ -17,13 +17,13 @@ export interface JobsHost {
 export interface JobsLane {
   /** An `ambient` session that isn't private listens now, and its day state is loaded. */
   start(session: Session): void
-  /** Any session has ended. What it saves through `day` is waited for. */
+  /** Called for any session. What it saves through `day` is waited for. */
   stop(session: Session): void
   /** The application quits. */
   close(): void
-  /** Takes proposals as a model wrote them, and answers the jobs that came of them. */
+  /** Takes proposals as a model wrote them, and returns the new jobs. */
   queueDeepJobs(proposals: readonly unknown[], decision?: Decision): SavedJob[]
-  /** With an `error` when nothing could be approved; otherwise `ok` tells whether the job was handed on. */
+  /** Has an `error` if nothing could be approved; else `ok` tells whether the job was handed on. */
   approveJob(id: string): Promise<Result>
   refreshJobs(options?: { minAgeMs?: number }): Promise<void>
   /** The jobs of every day, as the last refresh read them. */

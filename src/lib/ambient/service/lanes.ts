@@ -43,7 +43,7 @@ export function createLanes(context: LaneContext, jobs: JobsLane, onGiveUp: (rea
     try {
       needs.onJudgment?.(entry)
     } catch {
-      // It only watches.
+      // A failing observer changes nothing.
     }
   }
 
@@ -72,7 +72,7 @@ export function createLanes(context: LaneContext, jobs: JobsLane, onGiveUp: (rea
     listenerPid: (): number | null => listener.pid(),
   })
 
-  /** Everything that takes time or is likely to fail comes before the microphone. A stop in between wins. */
+  /** Does everything slow or likely to fail before the microphone opens. A stop meanwhile wins. */
   async function open(): Promise<void> {
     const { folder, settings } = session
     const startedAt = isoNow()
@@ -116,7 +116,7 @@ export function createLanes(context: LaneContext, jobs: JobsLane, onGiveUp: (rea
     children.killAll()
   }
 
-  /** After the listener has gone, so that the very last words become a card too. */
+  /** Called after the listener has gone, so that the very last words become a card too. */
   async function closeMind(): Promise<void> {
     if (session.settings.privateMode && session.startedAt) await tail.readRest()
     await privateLane.close()
@@ -127,7 +127,7 @@ export function createLanes(context: LaneContext, jobs: JobsLane, onGiveUp: (rea
       lasting.isMonitorReady = action === 'ready'
       monitorError = action === 'ready' ? null : 'Voice interruption unavailable. Check microphone access.'
     } else if (isListening(session) && speaker.isSpeaking() && speechId === lasting.speechId) {
-      // First, so that nothing that fails because of the rest is told aloud.
+      // First, so that failures caused by the following steps aren't spoken.
       session.replyEpoch++
       deep.dropWaiting()
       questions.abandon()

@@ -80,7 +80,7 @@ test('a listener that dies is started again three times', async () => {
   for (const place of [1, 2, 3, 4]) {
     const { pid } = await listenerNumber(room, place)
     await until(() => expect(service.status()).toMatchObject({ state: 'listening', error: null, startedAt }))
-    // Every other time only `uv` dies, and what it ran must not stay on.
+    // Every other time only `uv` is killed, and the process that it ran must end too.
     process.kill(place % 2 ? pid : service.status().pid!, 'SIGKILL')
   }
   await until(() => expect(service.status().state).toBe('idle'))

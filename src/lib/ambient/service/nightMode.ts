@@ -29,7 +29,7 @@ export function createNightModeService(needs: NightModeNeeds): NightModeService 
     log: (kind, fields) => sessionLog(needs.log, lanes.session.settings.privateMode)(kind, fields),
   })
   let lanes: Lanes = newLanes('idle', {})
-  /** Of the latest stop. */
+  /** The result of the latest stop. */
   let stopped: ReturnType<NightModeService['stop']> | undefined
   let review: AmbientReview | null = null
   let reviewReads = 0
@@ -40,7 +40,7 @@ export function createNightModeService(needs: NightModeNeeds): NightModeService 
     try {
       needs.onStatus(status())
     } catch {
-      // A window that can't be told asks for the status itself.
+      // A window that can't be reached asks for the status itself.
     }
   }
 
@@ -53,7 +53,7 @@ export function createNightModeService(needs: NightModeNeeds): NightModeService 
     const register: LaneContext['register'] = async item => {
       if (settings.privateMode) return
       try {
-        // Under the card's day, also past midnight: that is where a tap looks for it.
+        // Filed under the card's day even past midnight, as a tap looks for it there.
         await learning.register(session.folder.date, { ...item, sessionAt: session.startedAt })
       } catch (error) {
         logEvent('register_error', { ok: false, message: briefly(error) })
@@ -159,7 +159,7 @@ export function createNightModeService(needs: NightModeNeeds): NightModeService 
         emit()
       }
     } catch {
-      // The last one that could be read stays.
+      // If the review can't be read, the last one stays.
     }
     return review
   }

@@ -1,6 +1,6 @@
-/** What the models are told. They only propose: what may be said or done is decided in the lanes. */
+/** The prompts for the models. They only propose: the lanes decide what may be said or done. */
 
-/** The fast model's whole reply when it needs more than it can see. */
+/** The fast model's whole reply when it needs more context. */
 export const NEEDS_CONTEXT = 'NEEDS_CONTEXT'
 
 export function buildAnswerPrompt(before: string, request: string, allowDefer = true, screen = ''): string {

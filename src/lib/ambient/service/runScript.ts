@@ -2,9 +2,9 @@ import { javaScriptArguments } from '../../base/process/runAppleScript'
 import type { LaneContext } from './session'
 
 /**
- * Runs JavaScript for Automation: the function `act`, with the arguments. What was heard reaches it only as one, and never
- * as an option. Our browser may run under the same name as the person's, so scripts go to processes, and `personsOwn`
- * has those that aren't ours.
+ * Runs the function `act` in JavaScript for Automation. Heard text reaches it only as an argument, never as an option.
+ * Our browser may run under the same name as the person's, so scripts go to processes, and `personsOwn` has those that
+ * aren't ours.
  */
 export async function runScript(
   { needs, children }: LaneContext,

@@ -1,7 +1,7 @@
 /**
- * One listening session, from a start to its stop. Every start makes a new one with new lanes, and one that has ended
- * never listens again: the record is its own token. After each wait a lane asks whether its session still listens and,
- * where speech follows, whether the reply epoch is still the same.
+ * One listening session, from a start to its stop. Every start makes a new record with new lanes, and an ended session
+ * never listens again. After each wait a lane asks whether its session still listens and, where speech follows, whether
+ * the reply epoch is still the same.
  */
 import type { NightModeStatus } from '../../../types'
 import type { Fields } from '../../base/json/fields'
@@ -25,13 +25,13 @@ export interface Session {
   linesHeard: number
   /** The last raw lines, as context for the next. */
   recentLines: string[]
-  /** From a wake until its answer has settled. */
+  /** True from a wake until its answer has settled. */
   isAnswering: boolean
-  /** The cloud engine refused access: lines are kept, and nothing is answered. */
+  /** After the cloud engine refused access, lines are saved and nothing is answered. */
   isCaptureOnly: boolean
 }
 
-/** The heard line behind something that is done. */
+/** The heard line that led to an action. */
 export interface Decision {
   line: string
   previous_lines: string[]
@@ -52,14 +52,14 @@ export interface LaneContext {
   isoNow(): string
   /** Pushes the status. */
   emit(): void
-  /** Both let no text through in a private session. */
+  /** Neither logs text of a private session. */
   log: LogTelemetry
   logEvent(event: string, fields: Fields): void
-  /** Offers the person something that this session did, to be marked. */
+  /** Asks the person to mark something that this session did. */
   register(item: Omit<NewOutcomeItem, 'sessionAt'>): void
 }
 
-/** What one session leaves to the next. */
+/** What a session passes on to the next. */
 export interface Lasting {
   speechId: number
   autoActionCount: number
@@ -81,10 +81,10 @@ export const newSession = (state: 'idle' | 'starting', settings: Settings, folde
 
 export const isListening = ({ state }: Session): boolean => state === 'listening'
 
-/** A session whose listener is being restarted neither listens nor is over. */
+/** While its listener restarts, a session isn't listening, but not over either. */
 export const isOver = ({ state }: Session): boolean => state === 'stopping' || state === 'idle'
 
-/** The test for a reply that begins now: it is stale once the session is over or the person has talked over it. */
+/** Returns a test for a new reply: it is stale once the session is over or the person has talked over it. */
 export function watchReply(session: Session): () => boolean {
   const { replyEpoch } = session
   return () => isOver(session) || session.replyEpoch !== replyEpoch

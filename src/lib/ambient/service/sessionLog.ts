@@ -2,7 +2,7 @@ import type { LogTelemetry } from '../../telemetry/logTelemetry'
 
 const PRIVATE_FIELDS = ['ms', 'ok', 'words', 'wakeToAnswerMs', 'answerMs', 'code']
 
-/** No text of a private session gets through, not even an event's name: a local model's errors can repeat its prompt. */
+/** Logs no text of a private session, not even an event's name: a local model's errors can repeat its prompt. */
 export const sessionLog =
   (log: LogTelemetry, isPrivate: boolean): LogTelemetry =>
   (kind, fields = {}) => {

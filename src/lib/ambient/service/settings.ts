@@ -1,4 +1,4 @@
-/** What a session is asked to be, read from the options of its start. */
+/** A session's settings, read from the options of its start. */
 
 import { HOUR_MS, MINUTE_MS } from '../../base/durations'
 import { finiteNumber, listOf, trimmedTextOf } from '../../base/json/fields'
@@ -10,14 +10,14 @@ import { JUDGE_HOLD_MS, JUDGE_MAX_PER_MIN } from './judge/tier'
 import { DEFAULT_MIC } from './listening/microphones'
 
 export interface Settings {
-  /** At night it only captures. */
+  /** `night` only captures. */
   preset: 'ambient' | 'night'
   /** Nothing leaves the Mac. */
   privateMode: boolean
   mic: string
   wakeWords: string[]
   wakePattern: RegExp
-  /** Receives heard work; may be empty. */
+  /** The project that receives heard work; may be empty. */
   projectPath: string
   /** How many of the session's jobs are handed to members. */
   delegateCap: number
@@ -36,22 +36,24 @@ const LISTEN_CHUNK_MS = 2500
 export const DEFAULT_TIMINGS = {
   listenPollMs: 400,
   statusEmitMs: 2000,
-  /** Times the number of the restart. */
+  /** Multiplied by the number of the restart. */
   listenerRetryMs: 1000,
   killGraceMs: 3000,
   quitGraceMs: 2000,
-  /** The listener's next chunk, its transcription and a margin: after so long without a line, the person has finished. */
+  /**
+   * The listener's next chunk, its transcription and a margin: after this long without a line, the person has finished.
+   */
   collectQuietMs: LISTEN_CHUNK_MS + 1500 + 500,
   collectMaxMs: 9000,
   wakeCooldownMs: 15_000,
-  /** How much longer than its words take may pass before a voice counts as hung. */
+  /** The time beyond a text's length after which a voice counts as hung. */
   speechSlackMs: MINUTE_MS,
   judgeMaxPerMin: JUDGE_MAX_PER_MIN,
   judgeHoldMs: JUDGE_HOLD_MS,
   judgeStaleMs: 10_000,
 }
 
-/** The last two overrule what a start asks for. */
+/** The last two override a start's options. */
 export type Timings = typeof DEFAULT_TIMINGS & { quietAfterMs?: number; deepCadenceMs?: number }
 
 export function readSettings(options: StartOptions, { isClaudeReady = true } = {}): Settings {
@@ -90,7 +92,7 @@ export const asksForLocalClaude = (options: StartOptions): boolean =>
   normalizeAmbientPreset(options.preset) !== 'night' &&
   (!chosenFastEngine(options) || normalizeDeepEngine(options.deep?.engine) === 'auto')
 
-/** Only such a session judges, looks at the screen and hands on work. */
+/** Only an open ambient session judges, looks at the screen and hands on work. */
 export const isOpenAmbient = ({ preset, privateMode }: Settings): boolean =>
   preset === 'ambient' && !privateMode
 

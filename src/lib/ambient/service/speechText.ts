@@ -1,4 +1,4 @@
-/** Transcript lines, and what can be told from their words alone. A line is "- <time>  <text>". */
+/** Transcript lines, and what their words alone tell. A line is "- <time>  <text>". */
 
 const STAMPED_LINE = /^-\s+(\S+)\s{2,}(.*)$/s
 
@@ -38,7 +38,7 @@ export function isSpokenEcho(heard: string, spoken: readonly Utterance[], now: n
   })
 }
 
-/** The transcriber sometimes runs in circles. */
+/** The transcriber sometimes repeats itself. */
 export function isRepetition(line: string): boolean {
   const words = plainWords(spokenText(line))
   const half = words.length / 2
@@ -55,7 +55,7 @@ export function isRepetition(line: string): boolean {
   return false
 }
 
-/** What people say without meaning anything, and what the transcriber hears in silence. */
+/** Phrases without meaning, and what the transcriber hears in silence. */
 const FILLER_LINES = new Set(
   `thank you, thank you very much, thank you so much, thanks, thanks for watching, thank you for watching,
   we ll see you next time, see you next time, you, bye, thanks for listening, thank you for listening,

@@ -70,7 +70,7 @@ function ambientSnapshot(
   savedJobs: readonly SavedJob[],
 ): NightModeStatus['ambient'] {
   const { startedAt } = lanes.session
-  // Until then the loaded day may be a private session's, whose answers must not reach a chat.
+  // Without a start, the loaded day may be a private session's, whose answers must not reach a chat.
   const { fast, deep }: Partial<DayState['lanes']> = startedAt ? state.lanes : {}
   return {
     lastLines: lanes.lines.lastLines(),

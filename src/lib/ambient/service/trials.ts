@@ -19,7 +19,7 @@ type Trial<Need extends keyof NightModeNeeds> = Partial<
   wakeWords?: string[]
 }
 
-/** A `warmClaude` that is given is left running. */
+/** Leaves a `warmClaude` that it gets running. */
 export async function testAnswerLine(
   line: string,
   options: Trial<'answerWith' | 'answerModel'> & { warmClaude?: WarmClaude } = {},

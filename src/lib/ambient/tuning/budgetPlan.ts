@@ -1,15 +1,15 @@
-/** Chooses the rows to score when the calls that are left today don't reach for all. */
+/** Chooses the rows to score when today's remaining calls aren't enough for all. */
 import type { LabeledRow } from './replay'
 
 export interface Question {
   row: LabeledRow
-  /** Orders the rows by chance, and the same way on every day. */
+  /** Puts the rows in a random order that is the same every day. */
   rank: string
-  /** Each costs a call, once. */
+  /** Each key costs one call. */
   uncachedKeys: readonly string[]
 }
 
-/** Half of the calls are kept for positive rows. The chosen rows stay in their order. */
+/** Reserves half of the calls for positive rows. The chosen rows keep their order. */
 export function planBudget(questions: readonly Question[], callsLeft: number) {
   const ranked = questions.toSorted(
     (one, other) => Number(one.rank > other.rank) - Number(one.rank < other.rank),

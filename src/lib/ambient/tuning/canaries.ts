@@ -1,4 +1,4 @@
-/** A judge that has changed makes the cached answers worthless. A few of them are asked for again, others each day. */
+/** If the judge has changed, the cached answers are worthless. So a few are asked for again, others each day. */
 
 import { DAY_MS } from '../../base/durations'
 import type { Pass } from './pass'
@@ -7,7 +7,7 @@ import type { JudgeAnswer } from './run'
 const CANARIES = 8
 const CANARY_SHIFT = 0.1
 
-/** Answers why the cache was cleared, when it was. */
+/** Returns why the cache was cleared, if it was. */
 export async function checkCanaries(pass: Pass): Promise<string | undefined> {
   const { run, cache, caller, rows, wake, skipped, current } = pass
   const byKey = new Map(

@@ -15,12 +15,12 @@ export const barCandidates = (bar: number): number[] =>
 
 export const checkMargin = (positives: number): number => Math.max(4, Math.ceil(positives / 50))
 
-/** Better on the half that it was tuned on, and clearly better on the other. */
+/** Better on the tuning half, and clearly better on the other. */
 export const comparable = (candidate: SplitScores, current: SplitScores): boolean =>
   candidate.tune.score > current.tune.score &&
   candidate.check.score - current.check.score >= checkMargin(current.check.positives)
 
-/** Of equals the one that is tried first, so the current wording has to lead `wordingIds`. */
+/** Of equals, the first wins, so the current wording must lead `wordingIds`. */
 export function bestCandidate(
   current: Candidate,
   wordingIds: readonly string[],

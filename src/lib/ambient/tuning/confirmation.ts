@@ -1,4 +1,7 @@
-/** A win on cached answers may be luck. It counts only when it repeats on fresh ones, which never touch the cache. */
+/**
+ * A better score on cached answers may be luck. It counts only if fresh answers, which never touch the cache, repeat
+ * it.
+ */
 import { comparable } from './candidates'
 import { BudgetSpent, RateLimitCap } from './judgeCaller'
 import { type Answers, noAnswers, type Pass, possiblePairs, scoreSetting } from './pass'
@@ -6,7 +9,7 @@ import type { AmbientProgressRow, Setting } from './progress'
 import { combinedInput, isHeld, type JudgeInput, type LabeledRow } from './replay'
 import { Deferred } from './run'
 
-/** Without a reason, the win has repeated. */
+/** No `reason` means that the win was repeated. */
 export type Confirmation = Pick<AmbientProgressRow, 'confirm' | 'reason'>
 
 interface Question {
@@ -42,7 +45,7 @@ export async function confirmWin(
   }
 }
 
-/** Fails at the first answer that is missing: the rest would be paid for in vain. */
+/** Fails at the first missing answer, as the rest would be paid for in vain. */
 async function askAfresh(pass: Pass, rows: readonly LabeledRow[], settings: Setting[]): Promise<Answers> {
   const { caller, wake } = pass
   const wordingIds = [...new Set(settings.map(({ wordingId }) => wordingId))]

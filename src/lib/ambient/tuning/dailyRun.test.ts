@@ -13,7 +13,7 @@ import { applicationNoiseScore, parseScore } from './noiseScore'
 import { splitFor } from './replay'
 import type { AmbientDailyNeeds, JudgeAnswer, TuningJudge } from './run'
 
-// Every call of the judge rewrites the budget. Waiting for the disk each time would make these tests slow.
+// Every call of the judge writes the budget. Waiting for the disk would make these tests slow.
 vi.mock('../../base/files/writeFileAtomic', async original => ({
   ...(await original<object>()),
   writeFileAtomic: (await import('node:fs/promises')).writeFile,
@@ -21,7 +21,7 @@ vi.mock('../../base/files/writeFileAtomic', async original => ({
 
 const answer = (to_me: number, model = 'one'): JudgeAnswer => ({ to_me, model, kind: { choice: 'task' } })
 
-/** Of each kind, 20 in the check half and 5 in the tune half. */
+/** Of "yes" and of "no", 20 labels in the check half and 5 in the tune half. */
 const LABELS = ['yes', 'no'].flatMap(word => {
   const rows = Array.from({ length: 99 }, (_, n) => `${word} ${n}`).map(line => ({
     id: line,
@@ -33,7 +33,7 @@ const LABELS = ['yes', 'no'].flatMap(word => {
   return [...half('check', 20), ...half('tune', 5)]
 })
 
-/** Under the bar of 0.7, and over that of 0.65. */
+/** Answers "yes" lines below a bar of 0.7, and above one of 0.65. */
 const timid: TuningJudge['judge'] = async ({ line }) => answer(line.startsWith('yes') ? 0.68 : 0.1)
 
 function dailyAtWork(
@@ -267,7 +267,7 @@ test('a long run keeps its lock young, and gives way once another has taken it',
   onTestFinished(() => void vi.useRealTimers())
   const { root, daily, judge, write } = dailyAtWork()
   const lock = join(root, 'daily-run.lock')
-  /** It is over when the lock's guard has come and gone. */
+  /** The renewal is over when the lock's guard has come and gone. */
   async function renewal() {
     const watcher = watch(root)
     vi.advanceTimersByTime(60_000)

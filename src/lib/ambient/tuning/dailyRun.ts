@@ -22,7 +22,7 @@ export type DailyOutcome = DayOutcome | typeof DEFERRED
 export interface AmbientDaily {
   /** A call during a run joins it. Fails when its files can't be written. */
   maybeRun(): Promise<DailyOutcome>
-  /** Before a session starts. Settles once no run is under way and the card's line is read; never fails. */
+  /** Called before a session starts. Settles once no run is under way and the card's line is read; never fails. */
   pause(): Promise<void>
   resume(): void
   cardLine(date?: string | null, sessionAt?: string | null): string
@@ -49,7 +49,7 @@ export function createAmbientDaily(needs: AmbientDailyNeeds): AmbientDaily {
 
   async function runHolding(lock: Lock): Promise<DailyOutcome> {
     let isHeld = true
-    // A run can outlast the age at which a lock is stale. A renewal that fails is tried again.
+    // A run can outlast the time after which a lock counts as stale. A failed renewal is retried.
     const renewal = setInterval(async () => (isHeld = await lock.renew().catch(() => isHeld)), WAIT_SLICE_MS)
     renewal.unref()
 

@@ -1,4 +1,4 @@
-/** What today's run has to do, by the rows that the day has and the labels there are, and the row that tells of it. */
+/** Decides from the day's rows and the labels what today's run must do, and writes the row about it. */
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import { readJsonl } from '../learning/dayFiles'
 import { buildWakeRegex, listenerWakeWords } from '../service/answering/wakeWords'
@@ -18,7 +18,7 @@ import type { Run } from './run'
 
 const MAX_FAILED_RUNS = 3
 
-/** The row that was appended, or why there is none. */
+/** The added row, or why there is none. */
 export type DayOutcome = AmbientProgressRow | { status: 'already-ran' | 'retry cap' | 'not enough evidence' }
 
 export async function decideDay(run: Run): Promise<DayOutcome> {
@@ -39,7 +39,7 @@ export async function decideDay(run: Run): Promise<DayOutcome> {
       row.labels.negatives === labels.negatives,
   )
   if (isShort && today.some(isNoiseRow)) return { status: 'already-ran' }
-  // A scorer that can't run isn't started again after every session.
+  // A failed scorer isn't started again after every session.
   if (isShort && alike.some(row => row.noiseError)) return { status: 'not enough evidence' }
 
   const { bar, wordingId, wakeWords } = await learning.state()

@@ -1,5 +1,5 @@
 /**
- * A line in doubt is judged again together with the next. Such a pair needs an answer of its own, and is replayed whole or
+ * A doubtful line is judged again together with the next. Such a pair needs its own answer, and is replayed whole or
  * not at all.
  */
 import { barCandidates } from './candidates'
@@ -13,7 +13,7 @@ interface HeldPair {
   holding: string[]
 }
 
-/** Adds the pairs' answers, and takes every row out of `selected` that can't be replayed. */
+/** Adds the pairs' answers, and removes from `selected` every row that can't be replayed. */
 export async function answerHeldPairs(
   pass: Pass,
   selected: Set<LabeledRow>,
@@ -45,10 +45,10 @@ export async function answerHeldPairs(
   for (const { row, next } of lastFirst) if (!selected.has(next)) selected.delete(row)
 }
 
-/** From the last to the first, so that a follower that is dropped takes the held row before it along. */
+/** Goes from last to first, so that dropping a follower also drops the held row before it. */
 function planPairs(pass: Pass, selected: Set<LabeledRow>, answers: Answers, callsLeft: number): HeldPair[] {
   const { cache, current, wordingIds } = pass
-  // What is held at a lower bar is held at this one too.
+  // Lines held at a lower bar are also held at this one.
   const widestBar = Math.max(current.bar, ...barCandidates(current.bar))
   const paidFor = new Set<string>()
   const pairs: HeldPair[] = []

@@ -1,4 +1,4 @@
-/** The judge's answers, kept across days so that a run pays only for what is new. */
+/** The judge's answers, saved across days so that a run pays only for new ones. */
 import { join } from 'node:path'
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
@@ -20,7 +20,7 @@ export async function openJudgeCache({ root, wordings }: Run, backend = '') {
       [...answers].map(([key, result]) => `${JSON.stringify({ key, result })}\n`).join(''),
     )
 
-  /** Another text under the same id, or another backend, never gets an old answer. */
+  /** Changes with the text and the backend, so that neither gets an old answer. */
   function keyOf({ line, previous_lines }: JudgeInput, wordingId: string): string {
     const question = JSON.stringify([wordings[wordingId] ?? '', { line, previous_lines }])
     return `${wordingId}:${backend}:${sha256(question)}`

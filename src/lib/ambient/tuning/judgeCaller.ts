@@ -1,4 +1,4 @@
-/** Asks the judge on behalf of one run. Every try is paid for, so each is counted against the day's budget first. */
+/** Asks the judge for one run. Every attempt costs money, so it is first counted against the day's budget. */
 import { join } from 'node:path'
 import { HOUR_MS } from '../../base/durations'
 import { messageOf } from '../../base/errors'
@@ -51,7 +51,7 @@ export function createJudgeCaller({ root, now, giveWay, wait }: Run, judge: Tuni
     if (++rateLimitWaits >= MAX_RATE_LIMIT_WAITS) throw new RateLimitCap(messageOf(error))
   }
 
-  /** Undefined for a question that keeps failing. That costs its row; only a judge that keeps failing ends the run. */
+  /** Undefined if a question keeps failing: only its row is lost. A judge that keeps failing ends the run. */
   async function ask(
     { line, previous_lines }: JudgeInput,
     wordingId: string,

@@ -12,7 +12,7 @@ export interface AmbientNoiseScore {
   sessions: number
   heard: number
   kept: number
-  /** Among those that were kept. */
+  /** Noise among the kept lines. */
   noiseLines: number
   noiseShare: number | null
   strictNoiseShare: number | null
@@ -26,7 +26,7 @@ export type NoiseScorer = (options?: {
   wakeWords?: readonly string[]
   listener?: string
   perSession?: boolean
-  /** Ends a score that is being made. */
+  /** Cancels the scoring. */
   signal?: AbortSignal
 }) => Promise<AmbientNoiseScore>
 
@@ -36,25 +36,27 @@ export interface NoiseScoreNeeds {
   roots: readonly string[]
   env: NodeJS.ProcessEnv
   uvBin?: string
-  /** Tried when `uv` fails. Empty for none. */
+  /** Tried when `uv` fails. If empty, nothing else is tried. */
   python?: string
 }
 
 export interface ApplicationNoiseScoreNeeds extends Pick<NoiseScoreNeeds, 'roots' | 'env'> {
   listenerScript(): string | Promise<string>
-  /** Of a packaged application, which never tries Python: without developer tools, a Mac's opens an installer. */
+  /**
+   * For a packaged application, which never tries Python: on a Mac without developer tools, that opens an installer.
+   */
   findUv?(): Promise<string | null | undefined>
 }
 
 export const applicationNoiseScore =
   ({ listenerScript, findUv, roots, env }: ApplicationNoiseScoreNeeds): NoiseScorer =>
   async options => {
-    // Whoever has never listened gets no process at a start, and no Python fetched for it.
+    // For people who never listen, a start runs no process and fetches no Python.
     if (!(await Promise.all(roots.map(hasFolders))).includes(true)) return parseScore('{}')
     const uvBin = findUv ? await findUv() : 'uv'
     if (!uvBin) throw new Error('uv is not installed')
     const script = join(dirname(await listenerScript()), 'noise_replay.py')
-    // uv would fetch a Python before it found that there is nothing to run.
+    // Checked first: uv would fetch a Python before noticing that the script is missing.
     await access(script)
     return createAmbientNoiseScore({ script, roots, env, uvBin, ...(findUv && { python: '' }) })(options)
   }

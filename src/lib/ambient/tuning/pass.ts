@@ -11,18 +11,18 @@ export interface Pass {
   cache: JudgeCache
   rows: readonly LabeledRow[]
   followers: Followers
-  /** A line that it matches acts without the judge. */
+  /** A matching line acts without the judge. */
   wake: RegExp
   current: Setting
-  /** Those on trial, the current one first. */
+  /** The wordings on trial, the current one first. */
   wordingIds: readonly string[]
   /** The rows whose answers failed. */
   skipped: Set<LabeledRow>
-  /** From the cache, or asked for and then cached. */
+  /** From the cache, or asked for and cached. */
   answer(input: JudgeInput, wordingId: string): Promise<JudgeAnswer | undefined>
 }
 
-/** By wording. `combined` is on a held row together with its follower. */
+/** By wording. `combined` has the answers for held rows together with their followers. */
 export type Answers = Record<string, Record<'verdicts' | 'combined', Map<LabeledRow, JudgeAnswer>>>
 
 export const noAnswers = (wordingIds: readonly string[]): Answers =>

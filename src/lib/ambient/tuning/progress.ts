@@ -6,7 +6,7 @@ import { numberOf } from '../../base/json/fields'
 import type { AmbientNoiseScore } from './noiseScore'
 import type { Split, SplitScores, Totals } from './replay'
 
-/** Of positive and of negative labels, before anything is tuned. */
+/** The labels of each kind needed before anything is tuned. */
 export const MIN_EACH = 20
 
 export interface LabelCounts {
@@ -19,7 +19,7 @@ export interface Setting {
   wordingId: string
 }
 
-/** Its own setting is the one that the run began with. */
+/** As a `Setting`, it is the one that the run began with. */
 export interface AmbientProgressRow extends Setting {
   date: string
   at: string
@@ -47,7 +47,7 @@ export interface AmbientProgressRow extends Setting {
   confirm?: { calls: number } & Record<'before' | 'after', Record<Split, Totals>>
 }
 
-/** What a run adds to the fields that every row has. */
+/** The fields that a run adds to the common ones. */
 export type Finding = Partial<AmbientProgressRow> & Pick<AmbientProgressRow, 'status'>
 
 export const progressPath = (root: string): string => join(root, 'progress.jsonl')

@@ -1,4 +1,4 @@
-/** The line about learning stands on one card a day: that of the first session to ask. */
+/** The line about learning appears on one card a day: that of the first session to ask. */
 import { join } from 'node:path'
 import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
 import { type Fields, recordOf } from '../../base/json/fields'
@@ -11,7 +11,7 @@ export function createProgressCard(root: string) {
   let line = ''
 
   return {
-    /** Every pushed status asks for the line, so it is answered from what this has read. */
+    /** Reads ahead, as every pushed status asks for the line. */
     async load(): Promise<void> {
       line = formatProgressLine(await readJsonl(progressPath(root)))
       const saved = await readJsonStrict(file)
@@ -22,7 +22,7 @@ export function createProgressCard(root: string) {
       if (!date || !sessionAt || !mark) return ''
       if (mark.date !== date) {
         mark = { date, sessionAt }
-        // At worst a second card shows the line after a restart.
+        // If this fails, a second card may show the line after a restart.
         writeJsonAtomic(file, mark).catch(() => {})
       }
       return mark.sessionAt === sessionAt ? line : ''

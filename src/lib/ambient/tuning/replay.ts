@@ -20,7 +20,7 @@ export type Verdicts = ReadonlyMap<LabeledRow, JudgeVerdict>
 export interface Replay {
   rows: readonly LabeledRow[]
   verdicts: Verdicts
-  /** By the held row: the verdict on it together with its follower. */
+  /** The verdict on each held row together with its follower. */
   combined: Verdicts
   followers: Followers
   bar: number
@@ -41,7 +41,7 @@ export type SplitScores = Record<Split | 'all', Totals>
 
 const FALSE_ALARM_COST = 3
 
-/** A later mark takes the place of an earlier one, and may withdraw it. */
+/** A later mark replaces an earlier one, and may withdraw it. */
 export const labeledRows = (lines: readonly Fields[]): LabeledRow[] =>
   [...new Map(lines.filter(({ id }) => id).map(label => [label.id, label])).values()].flatMap(label => {
     const [line, { to_me }] = [firstText(label, ['line', 'text']), label]
@@ -59,7 +59,7 @@ export const countLabels = (rows: readonly LabeledRow[]) => ({
   negatives: rows.filter(row => !row.to_me).length,
 })
 
-/** By the words alone, so that a line stays in its half for every setting and on every day. */
+/** Depends only on the words, so that a line stays in its half for every setting and day. */
 export const splitFor = ({ line }: JudgeInput): Split =>
   createHash('sha256').update(line).digest()[0]! & 1 ? 'check' : 'tune'
 
@@ -99,7 +99,7 @@ export function scoreRows({ rows, verdicts, combined, followers, bar, wake }: Re
       !isWake && isHeld(verdict, bar) && next && followers.get(row) === next && !wake.test(next.line)
     const judged = isPair ? [row, rows[++at]!] : [row]
     const deciding = isPair ? combined.get(row) : verdict
-    // As a combined verdict, so that a hold is no act.
+    // Decided as a combined verdict, so that holding the line doesn't count as acting.
     const acts = isWake || decideJudgeTier(deciding, { bar, combined: true }).tier !== 'none'
 
     const { positives, negatives } = countLabels(judged.filter(isInScope))

@@ -17,13 +17,13 @@ export interface AmbientDailyNeeds {
   root: string
   learning: Pick<AmbientLearning, 'state' | 'labels' | 'applyDaily'>
   judge?: TuningJudge
-  /** The judge's instructions by their ids, in the order in which they are tried. */
+  /** The judge's instructions by id, in the order of trial. */
   wordings: Readonly<Record<string, string>>
   /** Whether ambient mode is anything but idle. */
   isActive(): boolean
   noiseScore?: NoiseScorer
   now?: () => number
-  /** May end early once the signal is given. */
+  /** May end early once `signal` is aborted. */
   sleep?(ms: number, signal: AbortSignal): Promise<void>
 }
 
@@ -32,12 +32,12 @@ export interface Run
   /** The local day on which it began. */
   date: string
   now(): number
-  /** Throws `Deferred` when the run has to make room. So does `wait`. */
+  /** Throws `Deferred` when the run must stop for a session. So does `wait`. */
   giveWay(): void
-  /** Given when a session wants to start, for a step that takes long. */
+  /** Aborted when a session wants to start, for a long step. */
   signal: AbortSignal
   wait(ms: number): Promise<void>
 }
 
-/** Ends a run without a row, and with nothing stored. */
+/** Ends a run without a row or a saved change. */
 export class Deferred extends Error {}

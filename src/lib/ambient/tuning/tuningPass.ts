@@ -1,4 +1,4 @@
-/** Replays the labelled lines under the current setting and those near it, and finds whether one should take its place. */
+/** Replays the labelled lines under the current setting and similar ones, and finds whether one of these is better. */
 import { planBudget } from './budgetPlan'
 import { checkCanaries } from './canaries'
 import { bestCandidate } from './candidates'
@@ -19,7 +19,7 @@ export interface Evidence {
   saved: Setting
 }
 
-/** Stores no setting: a winner is the finding's `kept`. */
+/** Saves no setting: the finding names the winner in `kept`. */
 export async function tune(run: Run, judge: TuningJudge, { rows, wake, saved }: Evidence): Promise<Finding> {
   const wordingIds = trialWordings(judge, Object.keys(run.wordings), saved.wordingId)
   const caller = createJudgeCaller(run, judge)

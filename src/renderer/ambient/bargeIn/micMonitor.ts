@@ -12,7 +12,7 @@ export interface MicMonitorNeeds {
   bridge: Pick<Bridge, 'nightModeInterruption' | 'nightModeListMics'>
   mediaDevices: Pick<MediaDevices, 'getUserMedia' | 'enumerateDevices'>
   AudioContext: typeof AudioContext
-  /** Of the module `ambientVoiceWorklet`. */
+  /** The address of the module `ambientVoiceWorklet`. */
   meterUrl: string
   now?: () => number
 }
@@ -22,11 +22,11 @@ export function createBackgroundMicMonitor(needs: MicMonitorNeeds) {
   const isInterrupting = createSpeechInterruptionDetector()
   let latest: NightModeStatus
   let sessionKey = ''
-  /** Its abort closes all that the latest opening has opened. */
+  /** Aborting it closes all that the latest opening has opened. */
   let opening: AbortController | undefined
   const stop = () => opening?.abort()
 
-  /** Where that fails, the person can still wait for the answer's end. */
+  /** If this fails, the person can still wait for the answer's end. */
   const report = (news: Parameters<Bridge['nightModeInterruption']>[0]) =>
     bridge.nightModeInterruption(news).catch(() => {})
 
@@ -46,7 +46,7 @@ export function createBackgroundMicMonitor(needs: MicMonitorNeeds) {
     const { mics = [] } = await bridge.nightModeListMics()
     const name = mics.find(({ index }) => index === mic)?.name ?? mic
     const devices = await mediaDevices.enumerateDevices()
-    // The browser adds how it is connected, as in "Desk Microphone (Built-in)".
+    // The browser adds the connection, as in "Desk Microphone (Built-in)".
     const isWanted = (label: string) => label === name || label.startsWith(`${name} (`)
     const device = devices.find(({ kind, label }) => kind === 'audioinput' && isWanted(label))
     if (!device) throw new Error('Selected microphone unavailable')
@@ -67,7 +67,7 @@ export function createBackgroundMicMonitor(needs: MicMonitorNeeds) {
       if (!signal.aborted && isInterrupting(loudness, latest, now()))
         void report({ speechId: latest.speechId })
     }
-    // The meter's output is silence; without one it wouldn't be run.
+    // The meter's output is silence, but without a destination it wouldn't run.
     context.createMediaStreamSource(stream).connect(meter).connect(context.destination)
     await context.resume()
     signal.throwIfAborted()

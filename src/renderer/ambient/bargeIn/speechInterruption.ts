@@ -4,14 +4,14 @@ import type { NightModeStatus } from '../../../types'
 const ONSET_MS = 150
 const HOLD_MS = 180
 
-/** Tells, once for each utterance, that the person's voice has been well above the room's noise for long enough. */
+/** Reports, once for each utterance, that the person's voice has been well above the room's noise for long enough. */
 export function createSpeechInterruptionDetector() {
   let floor = 0.004
   let speech: { id?: number; seenAt: number; loudSince?: number; hasFired?: boolean } | undefined
 
   return (loudness: number, status: Pick<NightModeStatus, 'speaking' | 'speechId'>, now: number): boolean => {
     if (!status.speaking) {
-      // Only now: our own voice must not raise the threshold.
+      // Only while we are silent: our own voice must not raise the threshold.
       floor = Math.min(0.02, Math.max(0.002, 0.95 * floor + 0.05 * loudness))
       speech = undefined
       return false

@@ -81,7 +81,7 @@ export function AmbientPresenceStrip({ projectId }: { projectId: string }) {
   const { status, error, toggle } = useAmbientMode(projectId)
   if (!status || (status.state === 'idle' && !error)) return null
   const { state, preset, interruption, ambient } = status
-  // The service remembers the last report, also into a session that has nothing to interrupt.
+  // The last report on interrupting stays, even if the new session speaks no answers.
   const canSpeak = state === 'listening' && preset !== 'night'
   const words = [
     stateWord(status),
@@ -101,7 +101,7 @@ export function AmbientPresenceStrip({ projectId }: { projectId: string }) {
   )
 }
 
-/** In the top bar, which alone is always in sight: many views have no strip, and a panel can cover it. */
+/** In the top bar, which is always visible: many views have no strip, and a panel can cover it. */
 export function AmbientMicrophoneSign() {
   const { status, toggle } = useAmbientMode()
   if (!status || status.state === 'idle') return null

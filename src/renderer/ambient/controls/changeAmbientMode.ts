@@ -5,14 +5,16 @@ export interface AmbientChange {
   stop: boolean
   start: boolean
   prefs: Parameters<Bridge['nightModeStart']>[0]
-  /** A stop of a session that is starting. It doesn't wait its turn, since a start can take minutes. */
+  /** Stops a starting session at once, without waiting for the start, which can take minutes. */
   overtakes?: boolean
 }
 
-/** For all controls of the window. */
+/** Shared by all controls of the window. */
 let isChanging = false
 
-/** A stop, a start, or one after the other. Rejects with what the person is told, and takes no further step then. */
+/**
+ * Stops, starts, or does both in turn. If a step fails, rejects with a message for the person and takes no further one.
+ */
 export async function changeAmbientMode(
   bridge: Partial<Pick<Bridge, 'nightModeStart' | 'nightModeStop'>>,
   { stop, start, prefs, overtakes }: AmbientChange,

@@ -7,7 +7,7 @@ import { ambientOf } from '../ambientWindow'
 import { type AmbientPreset, readAmbientStartPrefs, storeAmbientPreset } from '../startPrefs'
 import { type AmbientChange, changeAmbientMode } from './changeAmbientMode'
 
-/** The session as one control sees it. What that control failed at stays until it tries again, or a new session listens. */
+/** The session for one control. The control's last failure stays until it tries again or a new session listens. */
 export function useAmbientMode(projectId = '') {
   const workbench = useWorkbench()
   const { bridge, chats, navigation, projects } = workbench
@@ -15,7 +15,7 @@ export function useAmbientMode(projectId = '') {
   const [{ busy, failure }, setOperation] = useState({ busy: false, failure: '' })
   const freshPrefs = () => readAmbientStartPrefs(projects.find(projectId)?.path)
 
-  // Another control has succeeded. The old failure would say that the microphone is off.
+  // Another control has started a session. The old failure would say that the microphone is off.
   const startedAt = status?.startedAt
   useEffect(() => {
     if (startedAt) setOperation(operation => ({ ...operation, failure: '' }))
@@ -29,7 +29,7 @@ export function useAmbientMode(projectId = '') {
     } catch (error) {
       return setOperation({ busy: false, failure: messageOf(error, otherwise) })
     }
-    // The empty chat exists only from its first message on, and the session's card is that message.
+    // An empty chat exists only from its first message on, which is the session's card.
     const { place } = navigation.state.getState()
     const hasStarted = !change.stop && isAmbientLive(ambientStatusOf(workbench).getState().status)
     if (hasStarted && place.mainView === 'chat' && !place.threadId) chats.newThread(place.projectId)
@@ -42,7 +42,7 @@ export function useAmbientMode(projectId = '') {
 
     toggle(): void {
       const overtakes = status?.state === 'starting'
-      // A press on "Stop" while it stops must not switch the microphone on again.
+      // Pressing "Stop" again while it stops must not switch the microphone on.
       if ((busy && !overtakes) || status?.state === 'stopping') return
       const stop = isAmbientLive(status)
       void run(
@@ -55,7 +55,7 @@ export function useAmbientMode(projectId = '') {
       if (busy) return
       storeAmbientPreset(preset)
       if (status?.state !== 'listening' || status.preset === preset) return
-      // Another style doesn't make a private session an open one.
+      // Changing the preset keeps a private session private.
       const prefs = { ...freshPrefs(), ...(status.privateMode && { privateMode: true }) }
       void run({ stop: true, start: true, prefs }, 'Could not change the preset. Try again.')
     },

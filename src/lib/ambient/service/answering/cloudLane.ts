@@ -1,4 +1,4 @@
-/** A session's use of the cloud engine: what it has cost, and what follows when it is refused. */
+/** A session's use of the cloud engine: its cost, and what happens when access is refused. */
 import { recordOf } from '../../../base/json/fields'
 import { isListening, type LaneContext } from '../session'
 import type { Speaker } from './speaker'
@@ -26,7 +26,7 @@ export function createCloudLane({ session, needs, emit }: LaneContext, speaker: 
       return needs.nuvro.ask(prompt, { ...options, onCharge })
     },
 
-    /** Tells whether the error was a refusal of access. From then on the session only captures. */
+    /** Returns whether the error refused access. If so, the session only captures from now on. */
     handleAccessError(error: unknown): boolean {
       const { statusCode, status } = recordOf(error)
       if (![401, 403].includes(Number(statusCode ?? status))) return false

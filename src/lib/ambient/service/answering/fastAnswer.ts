@@ -13,7 +13,7 @@ import type { Speaker } from './speaker'
 import type { WarmClaude } from './warmClaude'
 
 export interface Exchange {
-  /** Raw lines: those before the trigger, and those from it on. */
+  /** Raw lines: `before` the trigger, and from it on. */
   before: string[]
   request: string[]
   heardAt: string | null
@@ -75,7 +75,7 @@ export function createFastAnswer(context: LaneContext, lanes: FastAnswerNeeds) {
     })
   }
 
-  /** Undefined when there is nothing to record. */
+  /** Undefined if there is nothing to record. */
   async function speakReply(prompt: string): Promise<Reply | undefined> {
     const { wakePattern, privateMode, fastEngine, deep } = session.settings
     const [startedMs, isStale] = [now(), watchReply(session)]
@@ -104,7 +104,7 @@ export function createFastAnswer(context: LaneContext, lanes: FastAnswerNeeds) {
       reply.needsContext = deep.isEnabled
       reply.text = deep.isEnabled ? 'One sec.' : "I can't check that right now."
     }
-    // One sentence with a wake word is left out, and the others have been spoken.
+    // A sentence with a wake word was left out, while the others were spoken.
     reply.text =
       wakePattern.test(reply.text) && said.length > 0 ? said.join(' ') : sayable(reply.text, wakePattern)
     if (!isListening(session)) return

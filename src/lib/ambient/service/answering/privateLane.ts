@@ -1,4 +1,4 @@
-/** A private session's mind on this Mac: it answers, and makes idea cards of what is said in one breath. */
+/** A private session's model on this Mac: it answers, and turns what is said in one breath into an idea card. */
 import type { Ask, PrivateMind } from '../contract'
 import type { LaneContext } from '../session'
 import { isFillerLine, isRepetition } from '../speechText'
@@ -7,7 +7,7 @@ export type PrivateLane = ReturnType<typeof createPrivateLane>
 
 export function createPrivateLane({ session, needs, timings, now, isoNow, emit, log }: LaneContext) {
   let mind: PrivateMind | undefined
-  /** The model does one thing at a time. Never rejects. */
+  /** The model's queue, as it does one thing at a time. Never rejects. */
   let work: Promise<unknown> = Promise.resolve()
   let waiting: { text: string; at: string }[] = []
   let timer: NodeJS.Timeout | undefined
@@ -60,7 +60,7 @@ export function createPrivateLane({ session, needs, timings, now, isoNow, emit, 
       timer = setTimeout(flushIdea, timings.collectQuietMs)
     },
 
-    /** The last words become a card first. */
+    /** Turns the last words into a card first. */
     async close(): Promise<void> {
       flushIdea()
       await work
@@ -69,7 +69,7 @@ export function createPrivateLane({ session, needs, timings, now, isoNow, emit, 
       try {
         await closing?.close()
       } catch {
-        // The session ends all the same.
+        // The session ends anyway.
       }
     },
   }

@@ -15,7 +15,7 @@ export interface Question {
   trigger: string
   before: string[]
   heardAt: string | null
-  /** No wake word stands before it: all of the line is the question. */
+  /** True without a wake word: the whole line is the question. */
   isWhole: boolean
   decision?: Decision
 }
@@ -55,7 +55,7 @@ export function createQuestions(context: LaneContext, { answer, lookAtScreen }: 
   }
 
   return {
-    /** False while an answer runs or the last wake is too recent. Otherwise the cooldown begins anew. */
+    /** False while an answer runs or the last wake is too recent. Otherwise starts the cooldown. */
     takeTurn(): boolean {
       if (session.isAnswering || now() - lastWakeMs < timings.wakeCooldownMs) return false
       lastWakeMs = now()
@@ -69,19 +69,19 @@ export function createQuestions(context: LaneContext, { answer, lookAtScreen }: 
       void collectThenAnswer(question, isStale)
         .catch(error => logEvent('answer_error', { ok: false, message: briefly(error) }))
         .finally(() => {
-          // After a barge-in the mark may be a newer wake's.
+          // After a barge-in, `isAnswering` may belong to a newer wake.
           if (!isStale()) session.isAnswering = false
         })
     },
 
-    /** Tells whether a question took the line. */
+    /** Returns whether a question took the line. */
     collect(line: string): boolean {
       lastLineMs = now()
       collecting?.push(line)
       return collecting !== undefined
     },
 
-    /** The next wake needs no cooldown. */
+    /** Also ends the cooldown for the next wake. */
     abandon(): void {
       collecting = undefined
       session.isAnswering = false

@@ -1,10 +1,10 @@
-/** What of a model's reply may be spoken. Never a wake word: the application would call itself. */
+/** What may be spoken of a model's reply. Never a wake word: the application would call itself. */
 import { withoutMarkdown } from '../../../base/text/plainText'
 import { NEEDS_CONTEXT } from '../prompts'
 
 const FALLBACK_REPLIES = ["I'm here.", 'Listening.', 'Go ahead.']
 
-/** The full stop of a short form ends nothing: "Dr. Lee", "J. Smith", "No. 5". */
+/** The full stop of an abbreviation ends no sentence: "Dr. Lee", "J. Smith", "No. 5". */
 const END_BEFORE_MORE = /(?<!\b(?:dr|mrs?|ms|prof|st|vs|approx|[a-z])(?=\.)|\bn[or](?=\.\s+\d))[.!?](?=\s)/i
 
 export const SENTENCE_END = /[.!?](?=\s|$)/
@@ -18,7 +18,7 @@ export const audible = (reply: string): string =>
     .replace(/\[\[|\]\]/g, '')
     .trim()
 
-/** Silence, when the wake words leave nothing else. */
+/** Empty if every fallback holds a wake word. */
 export const safeFallbackReply = (wakePattern: RegExp): string =>
   FALLBACK_REPLIES.find(reply => !wakePattern.test(reply)) ?? ''
 
@@ -33,7 +33,7 @@ export function createSentenceStream(wakePattern: RegExp, onSentence: (sentence:
 
   function cut(isFinal: boolean): void {
     while (rest && !needsContext()) {
-      // Where a piece ends, "It costs 12." may go on with "50 euros."
+      // A full stop at a piece's end may not end the sentence: "It costs 12." may go on with "50 euros."
       const end = rest.search(END_BEFORE_MORE) + 1 || (isFinal ? rest.length : 0)
       if (end === 0) return
       const sentence = rest.slice(0, end).trim()
@@ -49,7 +49,7 @@ export function createSentenceStream(wakePattern: RegExp, onSentence: (sentence:
       rest += piece
       cut(false)
     },
-    /** The whole reply counts only for an engine that sent no pieces. */
+    /** The whole `reply` counts only if the engine sent no pieces. */
     finish(reply: string): void {
       if (!hasBegun) rest = reply
       cut(true)

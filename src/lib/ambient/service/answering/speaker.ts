@@ -11,10 +11,10 @@ import { audible } from './replies'
 import { ANSWER_TIMEOUT_MS } from './warmClaude'
 
 const WORDS_PER_MINUTE = '160'
-/** More than a character takes at that pace. */
+/** More time than a character takes at that speed. */
 const CHARACTER_MS = 100
 const REVERB_MS = 1000
-/** The window has heard the person for about this long before it tells us. */
+/** The window hears the person for about this long before it reports that. */
 const BARGE_IN_LEAD_MS = 250
 const FOLLOW_UP_MS = 10_000
 
@@ -49,7 +49,7 @@ export function createSpeaker({
   const writeSpeechGate = () =>
     day.write(session.folder.speechGate, `${JSON.stringify({ intervals, interruptedAt })}\n`)
 
-  /** Tells whether the text was queued. */
+  /** Returns whether the text was queued. */
   function speak(reply: string, lane: Entry['lane'], onStart?: Entry['onStart']): boolean {
     const text = audible(reply)
     if (!text || session.settings.preset === 'night') return false
@@ -79,7 +79,7 @@ export function createSpeaker({
       const child = spawn(needs.machine.program('say'), ['-r', WORDS_PER_MINUTE, '--', entry.text], {
         env: needs.env,
         stdio: 'ignore',
-        // Where the Mac's sound hangs, `say` never ends, and nothing after it would be spoken.
+        // If the Mac's sound hangs, `say` never ends, and nothing more would be spoken.
         timeout: timings.speechSlackMs + entry.text.length * CHARACTER_MS,
         killSignal: 'SIGKILL',
       })
@@ -89,10 +89,10 @@ export function createSpeaker({
       entry.onStart?.(isoNow())
       emit()
       await once(child, 'close')
-      // A barge-in has ended the interval already.
+      // After a barge-in the interval has ended already.
       if (playing) interval.end = now() + REVERB_MS
     } catch (error) {
-      // Left open, the gate would deafen the listener.
+      // An open interval would keep the listener deaf.
       interval.end = start
       logEvent('speak_error', { ok: false, message: briefly(error) })
     }
@@ -107,7 +107,7 @@ export function createSpeaker({
     isSpeaking: () => playing !== undefined,
     isEcho: (heard: string) => isSpokenEcho(heard, recentSpoken, now()),
 
-    /** The person talks over it. What they say next is a request, also without a wake word. */
+    /** For a person who talks over the answer. What they say next is a request even without a wake word. */
     cutOff(): void {
       interruptedAt = now() - BARGE_IN_LEAD_MS
       followUpUntil = now() + FOLLOW_UP_MS
@@ -118,7 +118,7 @@ export function createSpeaker({
       writeSpeechGate()
     },
 
-    /** Not a line that was spoken before the barge-in and only transcribed after it. */
+    /** False for a line spoken before the barge-in and only transcribed after it. */
     isFollowUp: (stamp: string | null): boolean =>
       now() < followUpUntil && (!stamp || Date.parse(stamp) >= interruptedAt - 1000),
 

@@ -1,4 +1,4 @@
-/** The words that call the application, with what the transcriber is known to make of them. */
+/** The words that call the application, and how the transcriber is known to mishear them. */
 import { escapeRegExp } from '../../../base/text/escapeRegExp'
 
 const WAKE_MISHEARINGS = new Map([
@@ -9,14 +9,14 @@ const WAKE_MISHEARINGS = new Map([
 
 export const DEFAULT_WAKE_WORDS: string[] = [...WAKE_MISHEARINGS].flat(2)
 
-/** The listener is told all of them, so that it never drops a line that would wake. */
+/** The listener knows all of them, so that it never drops a line that would wake. */
 export function listenerWakeWords(words: readonly string[] = []): string[] {
   const chosen = words.map(word => word.trim()).filter(Boolean)
   if (chosen.length === 0) return DEFAULT_WAKE_WORDS
   return [...new Set(chosen.flatMap(word => [word, ...(WAKE_MISHEARINGS.get(word.toLowerCase()) ?? [])]))]
 }
 
-/** Not `\b`, for which a name such as "Zoé" has no end. */
+/** Not `\b`, which finds no end after "Zoé". */
 const IN_WORD = String.raw`[\p{L}\p{M}\p{N}_]`
 
 export function buildWakeRegex(words?: readonly string[]): RegExp {

@@ -1,4 +1,4 @@
-/** One Claude Code process, without tools, that stays between answers, so that none of them waits for its start. */
+/** One Claude Code process without tools that stays alive between answers, so that none waits for its start. */
 import type { ChildProcess } from 'node:child_process'
 import { type Fields, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { readJsonLines } from '../../../base/process/readLines'
@@ -36,7 +36,7 @@ export function createAmbientWarmClaude(needs: WarmClaudeNeeds) {
   let current: ChildProcess | undefined
   let started: Promise<ChildProcess> | undefined
   let turn: Turn | undefined
-  /** Rises whenever the process is given up, so that a start that was overtaken spawns nothing. */
+  /** Rises whenever the process is given up, so that an outdated start spawns nothing. */
   let generation = 0
 
   function start(): Promise<ChildProcess> {

@@ -5,7 +5,7 @@ export type DayFolder = ReturnType<typeof dayFolder>
 
 export const nightDateKey = (time: Date | number = Date.now()): string => localDayKey(time)
 
-/** The files that all sessions of a day share. Private ones lie a level deeper, where nothing that learns looks. */
+/** The files that all sessions of a day share. Private ones lie a level deeper, where the learning never looks. */
 export function dayFolder(nightRoot: string, date: string, { privateMode = false } = {}) {
   const dir = join(nightRoot, privateMode ? 'private' : '', date)
   return {

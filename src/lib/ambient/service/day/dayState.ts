@@ -22,9 +22,9 @@ export interface DayState {
 
 export interface MusicMemory {
   nowPlaying: { title: string; url: string; kind: 'play' | 'lesson'; paused: boolean } | null
-  /** Of the video that the session last paused, resumed or opened. */
+  /** The video that the session last paused, resumed or opened. */
   activeUrl: string
-  /** Of the video that a lesson interrupted. */
+  /** The video that a lesson interrupted. */
   resumeUrl: string
   lessonToken: string
   lessonStarted: number
@@ -38,7 +38,7 @@ export interface Idea {
   sessionAt: string
 }
 
-/** Known by `id` and `sessionAt` together. */
+/** Identified by `id` and `sessionAt` together. */
 export interface SavedJob
   extends Pick<
     AmbientJob,
@@ -63,7 +63,7 @@ export interface SavedJob
   > {
   sessionAt: string
   notes?: string
-  /** The proof that its task's plan asks for, in place of the usual. */
+  /** The proof that the task's plan requires instead of the usual one. */
   verify?: string
   effort?: string | null
   projectPath?: string
@@ -71,7 +71,7 @@ export interface SavedJob
   waitingOn?: 'owner_busy' | 'owner_inactive' | 'capture_stopped'
   queuedAt?: string
   approvedAt?: string
-  /** From then on it counts against the session's cap. */
+  /** Since then the job counts against the session's cap. */
   claimedAt?: string
   delegatedAt?: string
   runFinishedAt?: string
@@ -98,7 +98,7 @@ export const defaultNightState = (date: string, at: string): DayState => ({
   jobs: [],
 })
 
-/** Keeps fields that it doesn't know. Music isn't restored: no session aims at a video of an earlier one. */
+/** Keeps unknown fields. Music isn't restored: no session controls a video of an earlier one. */
 export function restoredState(fresh: DayState, saved: Fields): DayState {
   const lanes = recordOf(saved.lanes)
   return {
@@ -116,7 +116,7 @@ export function restoredState(fresh: DayState, saved: Fields): DayState {
 export const jobsOfSession = ({ jobs }: DayState, sessionAt: string): SavedJob[] =>
   jobs.filter(job => sessionAt && job.sessionAt === sessionAt)
 
-/** Those that have a task to report back from, each once. A later copy takes the place of an earlier one. */
+/** The jobs whose task can be followed, each once: a later copy replaces an earlier one. */
 export const returnedJobs = (copies: readonly SavedJob[]): SavedJob[] => [
   ...new Map(
     copies
@@ -125,7 +125,7 @@ export const returnedJobs = (copies: readonly SavedJob[]): SavedJob[] => [
   ).values(),
 ]
 
-/** The whole day's ideas, to be ranked again, but only this session's jobs. */
+/** All ideas of the day, to be ranked again, but only this session's jobs. */
 export const stateForPrompt = (state: DayState, sessionAt: string): string =>
   JSON.stringify(
     {
@@ -142,7 +142,7 @@ export const stateForPrompt = (state: DayState, sessionAt: string): string =>
     1,
   )
 
-/** A saved field of another type than the fresh one is left out. */
+/** Leaves out a saved field whose type differs from the fresh one's. */
 function overlaid<Shape extends object>(fresh: Shape, saved: unknown): Shape {
   const known = recordOf(fresh)
   const fitting = Object.entries(recordOf(saved)).filter(

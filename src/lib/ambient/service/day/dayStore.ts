@@ -12,17 +12,17 @@ import { type DayFolder, nightDateKey } from './dayFolder'
 import { type DayState, defaultNightState, restoredState } from './dayState'
 
 export interface DayStore {
-  /** Undefined until a day is loaded. It stays after a stop. */
+  /** Undefined until a day is loaded. Stays after a stop. */
   readonly folder: DayFolder | undefined
-  /** An empty one until a day is loaded; another object after each load. */
+  /** Empty until a day is loaded. Each load replaces the object. */
   readonly state: DayState
-  /** Makes this the loaded day, unless `isWanted` says no once the file has been read. */
+  /** Loads this day, unless `isWanted` says no once the file has been read. */
   load(folder: DayFolder, isWanted?: (state: DayState) => boolean, startedAt?: string): Promise<void>
   /** Writes the whole state, in the file queue's turn for `folder.state`. */
   save(): void
   write(file: string, text: string): void
   append(file: string, row: object): void
-  /** Settles when what was asked for so far is on the disk, or has failed. */
+  /** Settles when all writes so far are on the disk, or have failed. */
   written(): Promise<void>
 }
 
@@ -37,7 +37,7 @@ export function createDayStore(queueFileOperation: QueueFileOperation, now: () =
     underWay.add(done)
   }
 
-  /** What can't be understood is set aside, because it may hold the day's jobs. */
+  /** An unreadable file is set aside, as it may hold the day's jobs. */
   async function readSaved(file: string) {
     const saved = await readFile(file, 'utf8').then(jsonOf, error => codeOf(error) === 'ENOENT' && {})
     if (isRecord(saved)) return saved

@@ -23,7 +23,7 @@ export function createIdeasFile({ session, needs, day, children, isoNow, logEven
   const { live, ideas: path } = session.folder
   let isQuitting = false
 
-  /** Those of all the day's sessions. */
+  /** From all of the day's sessions. */
   const heardTexts = async () => linesOf(await readTextOrEmpty(live)).map(spokenText)
 
   async function summarize(texts: string[]): Promise<string> {
@@ -50,7 +50,7 @@ export function createIdeasFile({ session, needs, day, children, isoNow, logEven
   }
 
   return {
-    /** Takes the ideas of a decision in place of the day's, and tells whether there were any. */
+    /** Replaces the day's ideas by the proposed ones, and returns whether there were any. */
     applyDeepIdeas(proposed: unknown[]): boolean {
       const ideas = proposed
         .map(recordOf)
@@ -92,7 +92,7 @@ export function createIdeasFile({ session, needs, day, children, isoNow, logEven
       isQuitting = true
     },
 
-    /** Leaves a file that is there. */
+    /** Never overwrites an existing file. */
     async writeAtQuit(): Promise<void> {
       if (!session.startedAt) return
       const texts = await heardTexts()

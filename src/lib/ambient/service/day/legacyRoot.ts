@@ -4,7 +4,7 @@ import { linesOf } from '../speechText'
 
 /**
  * Copies what earlier releases kept elsewhere, so that a day's transcript isn't split in two. Nothing is moved, and a
- * second run adds nothing. Never fails: what can't be copied is tried again at the next start of the application.
+ * second run adds nothing. Never fails: the next start of the application retries what couldn't be copied.
  */
 export async function migrateLegacyRoot(legacyRoot: string | undefined, nightRoot: string): Promise<void> {
   if (!legacyRoot || legacyRoot === nightRoot) return

@@ -52,7 +52,7 @@ export interface DeepDecision {
   jobs: unknown[]
 }
 
-/** Prose or a fence around the object does no harm. Without one, nothing is decided. */
+/** Text or a fence around the JSON object is ignored. Without an object, nothing is decided. */
 export function parseDeepOutput(reply: string): DeepDecision {
   const { speak, music, ideas, jobs } = recordOf(
     jsonOf(reply.slice(reply.indexOf('{'), reply.lastIndexOf('}') + 1)),

@@ -25,7 +25,7 @@ test('a routine tick ranks ideas and drives music, but neither speaks nor queues
   })
   await start({ deep: { engine: 'codex' }, fastEngine: 'nuvro' })
   await hear('teach me knots')
-  // The cadence has asked for a second while the first ran.
+  // The cadence asked for a second tick while the first ran.
   await ticks(2)
   const [lesson, ...again] = mac.calls('open').map(({ args }) => args.at(-1)!)
   expect([lesson, again]).toEqual([expect.stringMatching(/watch\?v=c{11}&ambient=/), []])
@@ -57,7 +57,7 @@ test('what brings nothing is thought about less and less, until somebody asks fo
   const thoughts = () => deepThinkWith.mock.calls.length
   await hear('Maple, is it green?')
   await until(() => expect(thoughts()).toBeGreaterThan(2))
-  // The request's own line may be thought about once more. The rest after that is the shortest again.
+  // The request's own line may be thought about once more. After that, the shortest rest applies.
   pass(10)
   const before = thoughts()
   await hear('and now the sports')

@@ -24,13 +24,13 @@ const DEEP_TRANSCRIPT_MAX_CHARS = 24_000
 
 export interface Tick {
   trigger: 'wake' | 'cadence'
-  /** Nobody said a wake word: the judge took the line for a request, and it may come from a television. */
+  /** Without a wake word: the judge took the line for a request, but it may come from a television. */
   isGuess?: boolean
   fastReply?: string
-  /** The fast lane said "One sec.", and the person waits. */
+  /** The fast lane said "One sec." and the person is waiting. */
   needsContext?: boolean
   screen?: string
-  /** The wake line, when it asked for work. */
+  /** Set when the wake line asked for work. */
   work?: Decision
 }
 
@@ -66,7 +66,7 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
     if (tick.trigger === 'wake' && !tick.isGuess) rests.end()
     if (isRoutine(tick) && !rests.areOver()) return
     if (isRunning) {
-      // A routine tick can't queue work, so the person's request would be lost.
+      // A routine tick never replaces a waiting request: it can't queue work, so that would be lost.
       if (!waiting || isRoutine(waiting) || !isRoutine(tick)) waiting = tick
       return
     }
@@ -182,7 +182,7 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
     start() {
       const { isEnabled, engine, model, cadenceMs } = session.settings.deep
       Object.assign(day.state.lanes.deep, { engine, model })
-      // A quiet room costs nothing, and a tick that failed is tried again.
+      // Silence costs nothing, and a failed tick is retried.
       const onCadence = () => session.linesHeard > linesThoughtAbout && requestTick({ trigger: 'cadence' })
       if (isEnabled) timer = setInterval(onCadence, timings.deepCadenceMs ?? cadenceMs)
     },
@@ -195,6 +195,6 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
   }
 }
 
-/** Nobody waits for it. */
+/** Nobody waits for a routine tick. */
 const isRoutine = ({ trigger, isGuess, needsContext, work }: Tick) =>
   trigger === 'cadence' || (isGuess === true && !needsContext && !work)

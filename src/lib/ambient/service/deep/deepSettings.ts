@@ -19,7 +19,7 @@ export type DeepEngine = keyof typeof ENGINES | 'off'
 export interface DeepSettings {
   isEnabled: boolean
   engine: DeepEngine
-  /** The chosen one, else the engine's own. */
+  /** The person's choice, else the engine's default. */
   model: string
   effort: string
   cadenceMs: number
@@ -55,7 +55,7 @@ export function normalizeDeepEngine(value: unknown): DeepEngine | 'auto' {
 
 const defaultDeepModel = (engine: DeepEngine): string => (engine === 'off' ? '' : ENGINES[engine].model)
 
-/** It ends up on a command line, so nothing but an id of that engine gets through. */
+/** The result is put on a command line, so only an id of that engine gets through. */
 function normalizeDeepModelFor(engine: DeepEngine, value: unknown): string {
   const id = trimmedTextOf(value)
   return engine !== 'off' && /^[a-z\d.:[\]-]{1,64}$/i.test(id) && ENGINES[engine].models.test(id) ? id : ''

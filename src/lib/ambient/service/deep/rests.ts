@@ -1,12 +1,12 @@
 import { HOUR_MS, MINUTE_MS } from '../../../base/durations'
 
-/** In so much time nobody says more than the next thought reads. */
+/** In this time, nobody says more than the next thought reads. */
 const LONGEST_AFTER_NEWS_MS = 10 * MINUTE_MS
 
 /**
- * A television talks all night, and each thought about it is paid. So the rest doubles after every one that brought
- * nothing new; news and requests end it. A television has news as well: once nobody has asked for anything in an hour,
- * a short rest follows them.
+ * A television talks all night, and each thought about it costs money. So the rest doubles after each thought without
+ * news, and a request ends it. News ends it too, if somebody has asked for anything within an hour; else a short rest
+ * follows.
  */
 export function createRests(cadenceMs: number, now: () => number) {
   let askedAt = now()

@@ -25,7 +25,7 @@ interface Undo {
   target: string
 }
 
-/** Without a label there is no line on the card. */
+/** Without a label, the card shows nothing. */
 interface Done {
   outcome: string
   label?: string
@@ -46,7 +46,7 @@ export function createJudgedActions(context: LaneContext, { music, jobs, record 
   const undos = new Map<string, Undo>()
   const actedAt = new Map<string, number>()
 
-  /** The same request acts once; one in other words acts again. */
+  /** A repeated request acts once; in other words, it acts again. */
   function isDuplicate(intent: object, heard: string): boolean {
     const words = heard
       .toLowerCase()
@@ -102,7 +102,7 @@ export function createJudgedActions(context: LaneContext, { music, jobs, record 
       : { outcome: 'queued', label: 'queued a job' }
   }
 
-  /** Puts it on the card, and answers its outcome. */
+  /** Puts the action on the card, and returns its outcome. */
   function show(kind: AmbientAutoAction['kind'], { outcome, label, undo }: Done, decision: Decision): string {
     if (!isListening(session)) return CANCELLED
     if (!label) return outcome
@@ -141,7 +141,7 @@ export function createJudgedActions(context: LaneContext, { music, jobs, record 
       const [action, undo] = [shown.find(action => action.id === id), undos.get(id)]
       if (!action || !undo) return refuse('nothing to undo')
       if (!isListening(session)) return refuse('ambient mode is not running')
-      // Taken first, so that a double click undoes once.
+      // Deleted first, so that a double click undoes once.
       undos.delete(id)
       try {
         await chromeCtl(context, undo.action, undo.target)

@@ -10,13 +10,13 @@ export interface AppIntent {
   target: string
 }
 
-/** "Play" with only these means to go on. */
+/** "Play" with only these words means to resume. */
 const GENERIC_PLAY_WORDS = new Set(
   `the a an my that this it again youtube video thing music song please for me us now back right after real quick one
   some up you tab yt videos stuff on`.split(/\s+/),
 )
 
-/** The last verb decides: people correct themselves. */
+/** The last verb counts: people correct themselves. */
 export function parseMediaIntent(text: string): MediaIntent | null {
   const line = text.toLowerCase()
   const verb = [...line.matchAll(/\b(pause|stop|mute|resume|unpause|replay|play)\b/g)].at(-1)

@@ -16,7 +16,7 @@ async function judgeAtWork(usual: JudgeVerdict, changes: Partial<NightModeNeeds>
   const judgments = () => atWork.rows('judgments.jsonl')
   await atWork.start({ deep: { enabled: false } })
 
-  /** Answers what was logged for these words. */
+  /** Returns the logged judgment of these words. */
   async function judged(words: string) {
     const before = judgments().length
     await atWork.hear(words)

@@ -27,7 +27,7 @@ interface Heard {
   /** Raw lines. */
   before: string[]
   heardAt: string | null
-  /** Since when it is queued, or held. */
+  /** When it was queued, or held. */
   sinceMs: number
 }
 
@@ -78,7 +78,7 @@ export function createJudgeLane(
           )
         : 0
       const heard = queue.splice(place, 1)[0]!
-      // A line out of turn isn't the rest of the held one.
+      // A line taken out of turn doesn't continue the held one.
       if (place > 0) held = undefined
       await judgeOnce(judge, heard).catch(error => {
         if (!isListening(session)) return

@@ -26,12 +26,12 @@ function act() {
     const current = Application(front.unixId()).windows[0][tab]
     shown.push(current[title](), current.url())
   } catch {
-    // Another application, or a browser without a window.
+    // The application is no browser, or has no window.
   }
   return [name, ...shown.map(text => text || '')].join('\\n')
 }`
 
-/** A verdict and the answer that follows from it share one look. */
+/** A verdict and the answer to the same line share one look. */
 export function createScreenReader(context: LaneContext): LookAtScreen {
   const { needs, now } = context
   const capture =

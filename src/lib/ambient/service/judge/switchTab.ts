@@ -7,7 +7,7 @@ const BROWSERS = [
   { label: 'safari', name: 'Safari', title: 'name' },
 ]
 
-/** A window without tabs, such as Safari's settings, can't list them. */
+/** Empty for a window without tabs, such as Safari's settings. */
 function listed(window, title) {
   try {
     return [window.tabs[title](), window.tabs.url()]
@@ -33,6 +33,6 @@ function act(words) {
   return 'missing'
 }`
 
-/** Brings forward the first tab whose title or address holds these words. Answers "<browser>:<title>" or "missing". */
+/** Brings forward the first tab whose title or address holds these words. Returns "<browser>:<title>" or "missing". */
 export const switchTab = (context: LaneContext, words: string): Promise<string> =>
   runScript(context, TAB_SCRIPT, [words], 10_000)

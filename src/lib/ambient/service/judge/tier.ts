@@ -1,14 +1,14 @@
-/** What follows from a verdict. The live trigger and the replay of marked lines both decide here. */
+/** What follows from a verdict. Both the live trigger and the replay of marked lines decide here. */
 import { finiteNumber } from '../../../base/json/fields'
 
 export const JUDGE_ACT_P = 0.7
 export const JUDGE_HOLD_P = 0.5
-/** How long a line in doubt waits for the next, to be judged together with it. */
+/** How long a doubtful line waits to be judged together with the next. */
 export const JUDGE_HOLD_MS = 10_000
 export const JUDGE_MAX_PER_MIN = 30
 
 export interface JudgeVerdict {
-  /** That the line was meant for the application, from 0 to 1. */
+  /** The probability that the line was meant for the application. */
   to_me: number
   kind?: { choice?: string; probs?: Record<string, number> }
   needs_screen?: number | null

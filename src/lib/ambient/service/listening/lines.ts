@@ -48,7 +48,7 @@ export function createLineDispatcher(context: LaneContext, lanes: LineLanes) {
     session.linesHeard++
     lastLines = [...lastLines, { at: stamp ?? '', text }].slice(-HEARD_LINE_LIMIT)
     night.armQuietTimer()
-    // Lines can come several times a second.
+    // Limits how often windows are told, as lines can come several times a second.
     if (now() - lastEmitMs < timings.statusEmitMs) return
     lastEmitMs = now()
     emit()

@@ -21,7 +21,7 @@ const LAST_WORDS = {
 }
 
 export interface ListenerEvents {
-  /** It has stopped by itself, and is started again. */
+  /** The listener has ended by itself, and is restarted. */
   onLost(): void
   onGiveUp(reason: string): void
 }
@@ -61,7 +61,7 @@ export function createListener(context: LaneContext, { onLost, onGiveUp }: Liste
   }
 
   async function relaunch(): Promise<void> {
-    // A capture that has outlived its `uv` could still report that all is well.
+    // A capture that outlives its `uv` could still report that all is well.
     await latest?.end()
     await forgetHealth()
     try {
@@ -76,7 +76,7 @@ export function createListener(context: LaneContext, { onLost, onGiveUp }: Liste
     onGiveUp(reason)
   }
 
-  /** Asks in turn with each signal, for as long as is given, and then kills. */
+  /** Sends each signal in turn and waits for its time, and then kills. */
   async function end(...steps: [NodeJS.Signals, number][]): Promise<void> {
     clearTimeout(retry)
     pid = null
@@ -93,7 +93,7 @@ export function createListener(context: LaneContext, { onLost, onGiveUp }: Liste
     launch,
     pid: () => pid,
 
-    /** Settles when nothing of it is left. */
+    /** Settles when none of its processes is left. */
     async stop({ fast = false }): Promise<void> {
       await end(['SIGINT', fast ? 600 : timings.killGraceMs], ['SIGTERM', 1500])
       await latest?.end()

@@ -6,7 +6,7 @@ export const SYSTEM_DEFAULT_MIC: NightModeMic = { index: DEFAULT_MIC, name: 'Sys
 
 const LISTING = ['-hide_banner', '-f', 'avfoundation', '-list_devices', 'true', '-i', '']
 
-/** With the numbers by which the listener knows them. ffmpeg prints them as a complaint, and then fails. */
+/** `index` is the listener's number for the device. ffmpeg lists them as an error, and then fails. */
 export async function listMicrophones(env: NodeJS.ProcessEnv): Promise<NightModeMic[]> {
   const { stderr } = await captureIn(env)('ffmpeg', LISTING, { timeoutMs: 8000, forceKillAfterMs: 1 })
   const [, audio = ''] = stderr.split(/audio devices:?/i)

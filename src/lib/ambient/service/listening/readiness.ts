@@ -1,4 +1,4 @@
-/** Whether this Mac can run the listener. Only local probes: a start downloads nothing. */
+/** Whether this Mac can run the listener. Probes only locally: a start downloads nothing. */
 
 export const WITH_TRANSCRIBER = ['--python', '3.12', '--with', 'mlx-whisper']
 
@@ -23,7 +23,7 @@ export interface RuntimeCheck {
   arch: string
 }
 
-/** Fails with a sentence that tells the person what to do. */
+/** Fails with a sentence on what the person can do. */
 export async function checkAmbientPythonRuntime({ run, arch }: RuntimeCheck): Promise<void> {
   if (arch !== 'arm64')
     throw new Error('Ambient needs Apple silicon. Open Nuvro on an Apple-silicon Mac without Rosetta.')

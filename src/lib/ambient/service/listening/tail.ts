@@ -29,7 +29,7 @@ export function createTail(context: LaneContext, { onLine, listenerPid }: TailNe
   async function readHealth(): Promise<void> {
     const pid = listenerPid()
     const reported = await readTextOrEmpty(mic)
-    // The word of a listener that has gone counts no longer.
+    // Ignores reports of a listener that has gone.
     if (!pid || pid !== listenerPid() || reported === healthText) return
     healthText = reported
     const value = reported ? jsonOf(reported) : null
@@ -44,7 +44,7 @@ export function createTail(context: LaneContext, { onLine, listenerPid }: TailNe
 
   const poll = singleFlight(async () => {
     await readHealth()
-    // A failed read is tried again by the next poll.
+    // The next poll retries a failed read.
     const read = await readNewLines(live, position).catch(() => undefined)
     position = read?.position ?? position
     for (const line of linesOf(read?.text ?? ''))
@@ -56,7 +56,7 @@ export function createTail(context: LaneContext, { onLine, listenerPid }: TailNe
   })
 
   return {
-    /** What the day's earlier sessions heard is never replayed, but its end is context for an early wake. */
+    /** Lines of the day's earlier sessions are never replayed, but the last ones are context for an early wake. */
     async skipToEnd(): Promise<void> {
       const found = await stat(live).catch(() => undefined)
       position = found && { offset: found.size, inode: found.ino }
@@ -69,7 +69,7 @@ export function createTail(context: LaneContext, { onLine, listenerPid }: TailNe
 
     stop: () => clearInterval(timer),
 
-    /** The first poll may be one that began before the last line was written. */
+    /** Polls twice, as the first may have begun before the last line was written. */
     readRest: () => poll().then(poll),
 
     markRecovering(): void {

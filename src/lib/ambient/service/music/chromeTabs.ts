@@ -42,8 +42,8 @@ function act(mode, wanted = '') {
 }`
 
 /**
- * Works on the tabs whose address holds the target, or on any. A pause answers the address that was playing, a resume
- * "resumed <address>"; "missing" means that there was no such tab.
+ * Acts on tabs whose address holds `target`, or on any. A pause returns the address that was playing, a resume "resumed
+ * <address>"; "missing" means that no tab fits.
  */
 export const chromeCtl = (context: LaneContext, mode: 'pause' | 'resume' | 'close', target = '') =>
   runScript(context, CHROME_SCRIPT, [mode, target], 15_000)

@@ -6,7 +6,7 @@ const SEARCH = ['--flat-playlist', '--no-warnings', '--print', '%(id)s|%(title)s
 export async function findVideo({ runCapture }: Children, query: string, kind: 'play' | 'lesson') {
   const words = kind === 'lesson' ? `${query} short explained lesson` : query
   const printed = await runCapture('yt-dlp', [...SEARCH, `ytsearch3:${words}`], { timeoutMs: 35_000 })
-  // Many a title has a bar in it.
+  // Titles may hold a "|" themselves.
   const videos = [...printed.matchAll(/^([\w-]{11})\|(.*)\|(.*)$/gm)].map(([, id, title, duration]) => ({
     id: id!,
     title: title!.trim(),

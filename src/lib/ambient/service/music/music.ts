@@ -1,4 +1,4 @@
-/** Plays, pauses and resumes videos. One that a session opens has a marker in its address, by which it is found again. */
+/** Plays, pauses and resumes videos. A marker in the address tells those that a session has opened. */
 import { randomUUID } from 'node:crypto'
 import { briefly } from '../failures'
 import { isListening, type LaneContext } from '../session'
@@ -20,7 +20,7 @@ export type Music = ReturnType<typeof createMusic>
 export function createMusic(context: LaneContext) {
   const { session, needs, day, children, now, isoNow, logEvent } = context
   const doneAt = new Map<string, number>()
-  /** What the address of the session's last video holds. */
+  /** The marker in the address of the session's last video. */
   let ownTab = ''
   let isHushed = false
 
@@ -34,17 +34,17 @@ export function createMusic(context: LaneContext) {
     if (music.nowPlaying) music.nowPlaying.paused = paused
   }
 
-  /** Answers the address that was playing, if any. */
+  /** Returns the address that was playing, if any. */
   async function pause(): Promise<string> {
     const url = await chromeCtl(context, 'pause')
     if (url) markPaused(true, url)
     return url
   }
 
-  /** Answers what the tab script says. */
+  /** Returns the tab script's answer. */
   async function resume(): Promise<string> {
     const { activeUrl, resumeUrl } = day.state.music
-    // By its id, because the site rewrites addresses.
+    // Looks for the video's id, because the site rewrites addresses.
     const [, target = ''] = /[?&](v=[\w-]{6,})/.exec(activeUrl || resumeUrl) ?? []
     let answer = await chromeCtl(context, 'resume', target)
     if (target && answer === 'missing' && !isCancelled()) answer = await chromeCtl(context, 'resume')
@@ -58,7 +58,7 @@ export function createMusic(context: LaneContext) {
     if (isCancelled()) return CANCELLED
     const wasPlaying = await chromeCtl(context, 'pause').catch(() => '')
     if (kind === 'play' && music.lessonToken && !isCancelled())
-      // The person may have closed it.
+      // The person may have closed the tab.
       await chromeCtl(context, 'close', `ambient=${music.lessonToken}`).catch(() => {})
     if (isCancelled()) return CANCELLED
     if (kind === 'play') Object.assign(music, { lessonToken: '', lessonStarted: 0, resumeUrl: '' })
@@ -75,10 +75,10 @@ export function createMusic(context: LaneContext) {
     return `${kind === 'play' ? 'playing' : 'lesson'} ${title}`
   }
 
-  /** Pauses the session's own video, also one that is only being opened, and no other. */
+  /** Pauses only the session's own video, even if it is just being opened. */
   async function hush(): Promise<void> {
     isHushed = true
-    // Nobody is awake to be told of a failure.
+    // A failure is ignored, as nobody is awake to hear of it.
     if (ownTab)
       await chromeCtl(context, 'pause', ownTab).then(
         () => markPaused(true),
@@ -86,7 +86,7 @@ export function createMusic(context: LaneContext) {
       )
   }
 
-  /** Answers the outcome in words. */
+  /** Returns the outcome in words. */
   async function runMusicAction({ action, query = '' }: MusicWish): Promise<string> {
     const kind = action.toLowerCase()
     let outcome = `unknown music action ${kind || '(none)'}`
@@ -96,7 +96,7 @@ export function createMusic(context: LaneContext) {
     return isCancelled() ? CANCELLED : outcome
   }
 
-  /** For a wish that nobody waits on: how it went is kept in the day state. Tells whether it was done. */
+  /** For a wish that nobody waits on: saves the outcome in the day state. Returns whether it was done. */
   async function runAndRemember(
     wish: MusicWish,
     { errorEvent, isStale = isCancelled }: { errorEvent: string; isStale?: () => boolean },
@@ -119,7 +119,7 @@ export function createMusic(context: LaneContext) {
     runMusicAction,
     runAndRemember,
     ownTab: () => ownTab,
-    /** The deep lane reads the same wish in the transcript again, also one that the judge has met. */
+    /** The deep lane finds a wish in the transcript again, even if the judge has already met it. */
     isNew: (wish: MusicWish) =>
       keyOf(wish) !== '' && now() - (doneAt.get(keyOf(wish)) ?? -Infinity) >= MUSIC_DEDUPE_MS,
     markDone: (wish: MusicWish) => void doneAt.set(keyOf(wish), now()),

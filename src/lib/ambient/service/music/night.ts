@@ -15,7 +15,7 @@ export function createNight({ session, timings, day, isoNow, emit, logEvent }: L
   }
 
   function goQuiet(): void {
-    // The listener is being restarted. Without another try the music would play all night.
+    // The listener is restarting. Without a retry, the music would play all night.
     if (!isListening(session)) return void timer?.refresh()
     quietAt = isoNow()
     logEvent('quiet', { ok: true })
