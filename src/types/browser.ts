@@ -13,9 +13,9 @@ export interface BrowserSurfaceState {
   urlFocusSeq?: number
   findSeq?: number
   chatToggleSeq?: number
-  /** Rises with each copied address. */
+  /** Rises when an address is copied. */
   copiedSeq?: number
-  /** Rises with each link that found no room for its tab. */
+  /** Rises when a link's tab finds no room. */
   noRoomSeq?: number
   canOpenTab?: boolean
   canReopenTab?: boolean
@@ -40,7 +40,7 @@ export interface BrowserTab {
   findResult?: { matches: number; ordinal: number } | null
   audible?: boolean
   muted?: boolean
-  /** Only on a tab that shows the whiteboard of a project. */
+  /** Only on a tab with a project's whiteboard. */
   pindrellProjectId?: string
   pindrellBusinessId?: string
   pindrellWorkspaceId?: string
@@ -51,7 +51,7 @@ export interface BrowserDownloadItem {
   fileName: string
   state: 'in_progress' | 'completed' | 'cancelled' | 'interrupted' | (string & {})
   receivedBytes: number
-  /** 0 while it isn't known. */
+  /** 0 while unknown. */
   totalBytes: number
   canOpen: boolean
   folderName: string
@@ -72,7 +72,7 @@ export interface BrowserBookmark {
 /** A page asks for something that the person must allow. */
 export interface BrowserPermissionAsk {
   requestId: number
-  /** Its question stands over this tab alone. */
+  /** The question is shown only on this tab. */
   tabId: number
   origin: string
   permission: string
@@ -95,7 +95,7 @@ export interface MacBrowserJobsState {
   job: { id: string; host: string } | null
 }
 
-/** An answer that refuses holds no more than `ok` and `error`. */
+/** A refusal holds only `ok` and `error`. */
 export interface MacBrowserJobsSnapshot extends Partial<MacBrowserJobsState> {
   ok: boolean
   enabled?: boolean

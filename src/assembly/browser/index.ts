@@ -23,7 +23,7 @@ export interface BrowserArea {
   isInAppBrowserWebContents(page: Page): boolean
   /** False when the window has no browser, or no room in it. */
   openPdfLinkInBrowser(page: Page, address: string): boolean
-  /** The next person opens a board in a storage of their own. */
+  /** Needed as the next person's boards open in a storage of their own. */
   closeAccountPindrellTabs(): void
 }
 

@@ -74,7 +74,7 @@ export function browserJobsFeature(needs: BrowserJobsNeeds) {
         return refuse('Nuvro is browsing for a text right now. Try again when it is done.')
       jobWindow.showSignIn('Amazon')
       const answer = await browser.call('browser_open', { url: `https://${DEFAULT_ALLOWED_HOSTS[0]}/` })
-      // A window that the person closed before its page was there is no failure.
+      // Closing the window before its page has loaded is no failure.
       return answer.ok || !jobWindow.isBusy() ? { ok: true } : answer
     }),
   )
@@ -91,7 +91,7 @@ export function browserJobsFeature(needs: BrowserJobsNeeds) {
 
   return {
     syncMacBrowserJobs,
-    /** In its turn, or a sync that is under way would start them again. */
+    /** Waits for a running sync, which would start the jobs again. */
     stopMacBrowserJobs: (): Promise<void> => inTurn('sync', jobs.stop),
   }
 }

@@ -1,4 +1,4 @@
-/** A window drives its own browser, and no other. */
+/** A window controls only its own browser. */
 import type { MainBridge } from '../../../bridge/main'
 import type { BrowserSurface } from '../../lib/browser/surface/browserSurface'
 import { type ActionFamily, EMPTY_SURFACE } from '../../lib/browser/surface/surfaceCore'
@@ -10,7 +10,7 @@ export interface SurfaceRequestsNeeds {
   bridge: MainBridge
   isTrustedSender: IsTrustedSender
   browsers: Pick<AppBrowserWindows<BrowserSurface>, 'forSender' | 'peek'>
-  /** Told when a page asks for its browser's state. */
+  /** Called when a page asks for its browser's state. */
   pageListens(page: Page): void
 }
 

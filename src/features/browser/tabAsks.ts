@@ -1,6 +1,6 @@
 /**
- * Carries what a tab wants of the person to the window that holds it, and the answer back. A page that was loaded anew
- * knows nothing of what still waits, so it is told again once it listens.
+ * Passes a tab's questions to its window, and the person's answers back. A reloaded window doesn't know the open
+ * questions, so it gets them again once it listens.
  */
 import type { MainBridge } from '../../../bridge/main'
 import {
@@ -43,7 +43,7 @@ const EVENTS = {
 export function tabAsksFeature(needs: TabAsksNeeds): TabAsks {
   const { bridge, isTrustedSender, windows, browsers, logTelemetry } = needs
   const trusted = trustedOnly(isTrustedSender)
-  /** With their places, since a closed tab has no window any more and its ask must still leave the one that it had. */
+  /** With the tab's place: a closed tab has no window any more, but its question must still disappear from there. */
   const open = new Map<string, TabPlace & { tell(): void }>()
   const loadedAnew = new WeakSet<Page>()
   windows.accompany({
@@ -59,7 +59,7 @@ export function tabAsksFeature(needs: TabAsksNeeds): TabAsks {
       if (!place || place.owner.isDestroyed()) return void (type === 'ask' && refuse(ask.requestId))
       const { owner, tabId } = place
       const tell = () => {
-        // An engine stands still until this is answered.
+        // Shows the tab, as an engine waits for this answer.
         if (type === 'ask' && kind === 'login') show(place)
         bridge.push(owner, EVENTS[kind][type], { ...ask, tabId })
       }
@@ -67,7 +67,7 @@ export function tabAsksFeature(needs: TabAsksNeeds): TabAsks {
       tell()
     }
 
-  /** The person may be writing elsewhere, and keeps the keyboard. */
+  /** Leaves the keyboard where it is, as the person may be writing elsewhere. */
   function show({ owner, tabId }: TabPlace): void {
     browsers.peek(owner)?.activateTab(tabId, { focusPage: false })
     bridge.push(owner, 'onBrowserPanelOpen')

@@ -1,8 +1,8 @@
-/** What a typed text opens. Every browser of the application goes by these rules, and pages may use them too. */
+/** What a typed text opens. All browsers of the application follow these rules, and pages may use them too. */
 import { APPLICATION_ORIGIN, SHELL_ORIGIN } from '../../../shell/addresses'
 import { isHttpUrl } from '../base/text/webAddress'
 
-/** Of a tab that shows no page. */
+/** The address of a tab without a page. */
 export const DEFAULT_URL = 'about:blank'
 
 const SEARCH_PAGE = 'https://www.google.com/search'
@@ -10,7 +10,9 @@ const HOST_AND_PORT = /^([^\s:/?#]+):\d{1,5}(?:[/?#].*)?$/s
 const SCHEME = /^[a-z][a-z\d+.-]*:/i
 const LOCAL_PATH = /^(~|\.\.?\/|\/(?!\/)|\\\\|[a-z]:[/\\]|file:)/i
 
-/** A web address, or the search for the words. Null for what is neither, such as a path or another scheme. */
+/**
+ * A web address, or the address of a search for the words. Null for anything else, such as a path or another scheme.
+ */
 export function normalizeUrl(value: unknown): string | null {
   const text = String(value ?? '').trim()
   if (!text || isLocalPathInput(text)) return null
@@ -62,7 +64,7 @@ export function httpsOrigin(value: string): string {
 export const siteOf = (value: unknown): string =>
   isHttpUrl(value) ? new URL(value).host.replace(/^www\./, '') : ''
 
-/** Whether a link surely leads to another site. Of "a.co.uk" and "b.co.uk" nothing here can tell. */
+/** Whether a link surely leads to another site. For "a.co.uk" and "b.co.uk" that can't be told here. */
 export function leavesSite(from: string, to: string): boolean {
   const domainOf = (url: string) => new URL(url).hostname.split('.').slice(-2).join('.')
   return isHttpUrl(from) && isHttpUrl(to) && domainOf(from) !== domainOf(to)

@@ -1,13 +1,13 @@
 /**
  * A tab that wants the camera, the location or notifications waits for the person. A yes holds for that origin until
- * the application quits; a no isn't remembered. What it copies as the person presses something needs no question.
+ * the application quits; a no isn't remembered. Copying right after a press needs no question.
  */
 import type { BrowserPermissionAsk } from '../../types'
 import type { Page } from '../security/pages'
 import { webOriginOf } from './address'
 
 const ASKABLE = ['media', 'geolocation', 'notifications']
-/** After these the person would be answering for a page that is no longer there. */
+/** After these events, the page that asked is gone. */
 const PAGE_ENDS = ['will-navigate', 'did-navigate', 'destroyed'] as const
 
 type AskingPage = Page &
@@ -55,7 +55,7 @@ export function createBrowserPermissionGate({ ownsWebContents, notify }: Permiss
     notify({ type: 'ask', ...question })
   }
 
-  /** False when the question has been settled before. */
+  /** False when the question was already answered. */
   function resolve(requestId: number, allow: unknown): boolean {
     const settle = pending.get(requestId)
     pending.delete(requestId)
@@ -66,7 +66,7 @@ export function createBrowserPermissionGate({ ownsWebContents, notify }: Permiss
   return {
     isGranted,
     resolve,
-    /** False leaves the request to the caller's own rule. */
+    /** False leaves the request to the caller. */
     handle(page: Page, permission: string, answer: (granted: boolean) => void, details: Details): boolean {
       if (permission === 'clipboard-sanitized-write' && ownsWebContents(page)) {
         answer((page as AskingPage).takePress())

@@ -1,4 +1,4 @@
-/** Which keys and mouse buttons command the browser, in its pages and in the pane around them. */
+/** Which keys and mouse buttons control the browser, in its pages and in the pane around them. */
 
 export interface BrowserKey {
   type: string
@@ -52,13 +52,13 @@ export type NamedAction = (typeof ACTIONS)[keyof typeof ACTIONS]
 export type SwitchTabAction = `switch-tab:${string}`
 export type BrowserAction = NamedAction | SwitchTabAction
 
-/** On a Mac, Option and an arrow move through a text by words. Leaving the page for that would lose what was typed. */
+/** On a Mac, Option and an arrow move the caret by words. Leaving the page instead would lose the typed text. */
 const isTextKey = (keys: string, platform?: string) => platform === 'darwin' && keys.startsWith('alt+')
 
 export function resolveBrowserShortcut(input: BrowserKey, platform?: string): BrowserAction | null {
   const { type, isAutoRepeat, key, code, meta, control, alt, shift } = input
   if (type !== 'keyDown' || isAutoRepeat || (key === 'Tab' && meta)) return null
-  // With Option a Mac writes another character.
+  // On a Mac, Option and a key give another character.
   const name = code === 'Backslash' ? '\\' : alt && code === 'KeyI' ? 'i' : key.toLowerCase()
   const keys = [(meta || control) && 'mod', alt && 'alt', shift && 'shift', name].filter(Boolean).join('+')
   if (/^mod\+[1-9]$/.test(keys)) return `switch-tab:${name}`
@@ -73,15 +73,15 @@ export const resolveMouseNavButton = ({ type, button }: { type: string; button?:
 export const switchesTab = (action: BrowserAction): action is SwitchTabAction =>
   action.startsWith('switch-tab:')
 
-/** The ninth is always the last. */
+/** 9 always means the last tab. */
 export function tabToSwitchTo<Tab>(action: SwitchTabAction, tabs: readonly Tab[]): Tab | undefined {
   const place = Number(action.at(-1))
   return tabs.at(place === 9 ? -1 : place - 1)
 }
 
 /**
- * The keys that a page never gets, in the shell's spelling. They are fixed when a view is made, so those that only
- * sometimes have something to do (Escape, the digits, the next match) reach the page as well.
+ * The keys that a page never gets, in the shell's spelling. They are fixed when a view is made, so those that aren't
+ * always used (Escape, the digits, the next match) also reach the page.
  */
 export const withheldKeys = (platform: string): string[] =>
   Object.entries(ACTIONS)

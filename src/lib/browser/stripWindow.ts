@@ -1,6 +1,6 @@
 /**
  * A window that shows a site below a strip of our own buttons. The strip is a page without a bridge: a press changes
- * its title, and only its title is read, so no site can press a button.
+ * its title, which is all that we read, so no site can press a button.
  */
 import type {
   BrowserWindow,
@@ -20,13 +20,13 @@ export interface StripWindowOptions {
   window: BrowserWindowOptions
   stripHeight: number
   site: WebPreferences
-  /** By the button's id. */
+  /** Handlers by the button's id. */
   onPress: Record<string, () => unknown>
 }
 
 export interface Strip {
   text: string
-  /** A dot before the text. */
+  /** Shows a dot before the text. */
   isActive?: boolean
   buttons: { id: string; label: string; look?: 'danger' | 'primary' }[]
 }

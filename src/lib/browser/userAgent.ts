@@ -1,6 +1,6 @@
 const OWN_TOKEN = /^(nuvro|tarquen|project-tarquen).*\//i
 
-/** Some sites turn away a browser that names the application around it. The shell adds no name of its own. */
+/** Some sites reject a browser whose user agent names our application. The shell's own name isn't in it. */
 export const plainChromeUserAgent = (userAgent: string): string =>
   userAgent
     .split(' ')

@@ -1,4 +1,4 @@
-/** The small marks of the browser's tab rows and address bar. They say nothing that the words beside them don't. */
+/** Small marks in the browser's tab rows and address bar. The words beside them say the same. */
 import { Check, Copy, Globe, type LucideIcon, RotateCw, Star, Volume2, VolumeX } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { Spinner } from '../ui'

@@ -31,6 +31,6 @@ export const contribution: Contribution = {
   settings: [
     settingsBlock('computer', async () => (await import('./jobs/MacBrowserJobsPanel')).MacBrowserJobsPanel),
   ],
-  // An engine may want the browser, and a page may ask something, while the pane is closed.
+  // Started at once: an engine may need the browser, or a page may ask something, while the pane is closed.
   start: browserOf,
 }

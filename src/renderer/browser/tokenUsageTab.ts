@@ -7,7 +7,7 @@ const SECTION = 'token-usage'
 
 type Tabs = Partial<Pick<Bridge, 'browserGetState' | 'browserActivateTab' | 'browserOpenTab'>>
 
-/** Shows the service's token-usage dashboard in the in-app browser, in the tab that has it already if there is one. */
+/** Shows the service's token-usage dashboard in the in-app browser, if possible in the tab that already has it. */
 export async function openTokenUsageTab(
   bridge: Tabs,
   appUrl: string,
@@ -26,7 +26,7 @@ export async function openTokenUsageTab(
   }
 }
 
-/** The sign-in page that leads there counts too. */
+/** Also true for the sign-in page that leads there. */
 export function isTokenUsageUrl(address: string, appUrl: string): boolean {
   try {
     const { origin } = new URL(appUrl)

@@ -26,11 +26,11 @@ export type AgentCallResult = ({ ok: true } & ActionFields) | { ok: false; error
 
 interface Tool {
   run: Action
-  /** What the pane says meanwhile. */
+  /** What the pane shows during the call. */
   step: string
-  /** Not about one page, so it needs none and `tab_id` pins nothing. */
+  /** The tool needs no page, and ignores `tab_id`. */
   pageless?: true
-  /** It may run on a tab in which the person is signing in. */
+  /** Allowed on a tab in which the person is signing in. */
   duringSignIn?: true
 }
 
@@ -55,7 +55,7 @@ const TOOLS: Record<BrowserToolName, Tool> = {
 
 export type AgentBrowser = ReturnType<typeof createAgentBrowser>
 
-/** Making one opens no window. */
+/** Creating it opens no window. */
 export function createAgentBrowser(options: AgentBrowserOptions) {
   const { panel: panelHost, loginAsk, logTelemetry } = options
   const driver = createPageDriver({ sleep: pause, ...options })
@@ -94,21 +94,21 @@ export function createAgentBrowser(options: AgentBrowserOptions) {
         ? runTool(name as BrowserToolName, args, threadId)
         : refuse(`Unknown browser tool: ${name}`),
 
-    /** That very element, or without a ref the focused one. Fails when the page can't be asked. */
+    /** Exactly that element, or the focused one without `ref`. Fails when the page can't be asked. */
     async describe(ref?: unknown): Promise<ElementDescription> {
       const call = callFor()
       return call.hasPage() ? driver.describe(call.page(), ref) : { missing: true }
     },
 
-    // These are about the host window, and never about a tab.
+    // These concern only the host window, never a tab.
     ownsWebContents: (page: Page): boolean => page === host.page(),
     currentUrl: (): string => host.page()?.getURL() ?? '',
-    /** The address that `allowNavigation` refused last, once. */
+    /** The address that `allowNavigation` refused last. Returned only once. */
     takeBlockedNavigation: host.takeBlockedNavigation,
     destroy: host.destroy,
     async clear(): Promise<void> {
       const page = host.page()
-      // Whoever cares asks for the address afterwards.
+      // `currentUrl` tells whether it worked.
       if (page) await driver.load(page, DEFAULT_URL).catch(() => {})
     },
   }

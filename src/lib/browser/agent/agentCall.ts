@@ -1,4 +1,4 @@
-/** What one call of a browser tool has at hand, and which page it acts on. */
+/** What a call of a browser tool works with, and on which page it acts. */
 import type { WebContents } from '../../../../shell'
 import { type Fields, finiteNumber } from '../../base/json/fields'
 import { isHttpUrl } from '../../base/text/webAddress'
@@ -26,10 +26,10 @@ export type Action = (call: AgentCall, args: Fields) => Promise<ActionFields>
 export interface AgentCallNeeds {
   driver: PageDriver
   host: HostWindow
-  /** Without one, the call acts in the host window. */
+  /** Without a panel, the call acts in the host window. */
   panel?: Panel
   loginAsk?: BrowserLoginAskGate
-  /** Pins the call to that tab, which is used where it is. */
+  /** Ties the call to that tab, which isn't brought to the front. */
   tabId?: number
 }
 
@@ -38,7 +38,7 @@ export type AgentCall = ReturnType<typeof createAgentCall>
 export function createAgentCall(needs: AgentCallNeeds) {
   const { driver, host, panel, loginAsk, tabId } = needs
 
-  /** Opens nothing. */
+  /** Never opens a page. */
   function existingPage(): WebContents | undefined {
     const active = () => (panel ? panel.activeWebContents() : host.page())
     const page = tabId === undefined ? active() : panel?.webContentsForTabId(tabId)
@@ -57,7 +57,7 @@ export function createAgentCall(needs: AgentCallNeeds) {
     ...needs,
     existingPage,
     page,
-    /** A blank tab is no page. */
+    /** False for a blank tab. */
     hasPage: (): boolean => isHttpUrl(existingPage()?.getURL()),
 
     pageToLoadInto(newTab: boolean): WebContents {
@@ -66,7 +66,7 @@ export function createAgentCall(needs: AgentCallNeeds) {
       return usable(page)
     },
 
-    /** While the person signs in, the page is theirs. */
+    /** While the person signs in, agents can't use the page. */
     refuseIfHeld(page: WebContents | undefined): void {
       if (page && loginAsk?.isSuspended(page))
         throw new Error('That tab is waiting for sign-in. The person has to click Done or Cancel first.')
@@ -84,7 +84,7 @@ export function wholeNumberOf(value: unknown): number | undefined {
   return number !== null && Number.isInteger(number) ? number : undefined
 }
 
-/** No time is spent on a page that can never answer. */
+/** Fails at once for a page that can never answer. */
 function usable(page: WebContents): WebContents {
   if (page.isCrashed()) throw new Error('That tab crashed. Reload it in the app or open a new tab.')
   return page

@@ -1,16 +1,16 @@
-/** Refuses what a person would want to approve first. Signing in isn't among it: an agent has to get that far. */
+/** Refuses clicks that a person would want to approve first. Signing in is allowed, as an agent must get that far. */
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { normalizeWords, PRICE, RISKY_NAMES, riskyPath } from './riskWords'
 
 /** What a click or a key would hit. */
 export interface ElementDescription {
-  /** Alone, when that is nothing. */
+  /** The only field, when nothing would be hit. */
   missing?: true
   tag?: string
   type?: string
   role?: string
   label?: string
-  /** Its name, id and the like. */
+  /** The element's name, id and the like. */
   extra?: string
   href?: string
   autocomplete?: string
@@ -33,7 +33,7 @@ export function agentClickBlock(target: ElementDescription | null | undefined, e
   const { tag, label = '', extra, href = '' } = target
   if (tag === 'iframe' || tag === 'frame')
     return `The focus is inside an embedded frame that Nuvro cannot check. ${ASK}`
-  // A field's label is what was typed into it, and says nothing.
+  // A field's label is what was typed into it, and so tells nothing.
   if (target.isField) return looksLike(enter && target.inForm && riskOfForm(target), 'button')
 
   // Enter on a checkbox doesn't tick it: it sends the form.
@@ -43,7 +43,7 @@ export function agentClickBlock(target: ElementDescription | null | undefined, e
   const kind = kindOf(target)
   const word =
     firstOf(AGENT_RISK_WORDS, label) ||
-    // On a link, a price is only a product's.
+    // On a link, a price only belongs to a product.
     (kind !== 'link' && PRICE.test(label) && 'payment') ||
     firstOf(RISKY_NAMES, extra) ||
     (target.isSubmit && riskOfForm(target))

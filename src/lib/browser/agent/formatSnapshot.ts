@@ -7,9 +7,9 @@ export interface Snapshot {
   text: string
   truncated: boolean
   elements: Entry[]
-  /** With those that aren't listed. */
+  /** Includes elements that aren't listed. */
   total: number
-  /** Empty for a plain read. */
+  /** Empty without a search. */
   query: string
   /** Counts the reads of this document. */
   snap: number

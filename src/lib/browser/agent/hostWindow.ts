@@ -1,4 +1,6 @@
-/** The agent's own page, for when it has no tab of the person's: in a window that never shows, or in one it is given. */
+/**
+ * The agent's own page, used when it has no tab of the person's: in a window that is never shown, or in a given one.
+ */
 import type { BrowserWindowOptions, Session, WebContents } from '../../../../shell'
 import { MINUTE_MS } from '../../base/durations'
 import { normalizeUrl } from '../address'
@@ -21,7 +23,7 @@ export type HostWindowOptions = {
 } & (
   | { createWindow(options: BrowserWindowOptions): AgentHost & { isVisible(): boolean } }
   | {
-      /** Such a host is closed by its owner, however long it is idle. */
+      /** Such a host is closed by its owner, not when it is idle. */
       createHost(partition: string): AgentHost
     }
 )
@@ -40,7 +42,7 @@ export function createHostWindow(options: HostWindowOptions) {
     try {
       if (!options.allowNavigation || options.allowNavigation(url)) return true
     } catch {
-      // A rule that can't decide hasn't allowed it.
+      // A failing rule refuses.
     }
     blockedNavigation = url
     return false
@@ -53,7 +55,7 @@ export function createHostWindow(options: HostWindowOptions) {
     const mayGoTo = (url: string) => normalizeUrl(url) !== null && navigationAllowed(url)
     page.setUserAgent(plainChromeUserAgent(page.getUserAgent()))
     page.setWindowOpenHandler(({ url }) => {
-      // In the same page, or the agent would lose it. The next read tells of a failure.
+      // Loads in the same page, or the agent would lose it. The next read reports a failure.
       if (mayGoTo(url)) page.loadURL(url).catch(() => {})
       return { action: 'deny' }
     })
@@ -69,7 +71,7 @@ export function createHostWindow(options: HostWindowOptions) {
     host = undefined
   }
 
-  /** A hidden window is never throttled, and would keep a busy page running for good. */
+  /** A hidden window is never throttled, and would run a busy page for ever. */
   function closeWhenIdle(): void {
     if (callsInFlight > 0 || !page() || 'createHost' in options) return
     idleTimer = setTimeout(() => (host?.isVisible?.() ? closeWhenIdle() : destroy()), HOST_IDLE_MS).unref()
@@ -87,7 +89,7 @@ export function createHostWindow(options: HostWindowOptions) {
       return url
     },
 
-    /** Until the answered function is called, the window isn't idle. */
+    /** The window isn't idle until the returned function is called. */
     keepOpen(): () => void {
       callsInFlight++
       clearTimeout(idleTimer)
@@ -115,7 +117,7 @@ const HIDDEN: BrowserWindowOptions = {
 
 const lockedSessions = new WeakSet<Session>()
 
-/** No download and no permission. The shell refuses devices everywhere. */
+/** Refuses downloads and permissions. The shell refuses devices everywhere. */
 export function lockDownSession(session: Session): void {
   if (lockedSessions.has(session)) return
   lockedSessions.add(session)

@@ -1,6 +1,6 @@
 /**
- * Parks an agent's call while the person signs in. It waits on the tab and not on its site, since a sign-in may pass
- * through others, and only ever looks whether there is a password field.
+ * Parks an agent's call while the person signs in. It watches the tab rather than its site, since a sign-in may pass
+ * through others, and only checks for a password field.
  */
 import type { WebContents } from '../../../../shell'
 import type { BrowserLoginAsk } from '../../../types'
@@ -22,7 +22,7 @@ export interface LoginNotice extends Omit<BrowserLoginAsk, 'tabId'> {
 
 export interface LoginOutcome {
   loggedIn: boolean
-  /** The sign-in was seen to finish, and nobody pressed Done. */
+  /** The sign-in ended by itself, without a press of Done. */
   auto?: true
   reason?: 'timeout'
 }
@@ -52,7 +52,7 @@ export function createBrowserLoginAskGate({ notify }: { notify(notice: LoginNoti
       function answer(done: boolean) {
         if (!isPrompting) return settle({ loggedIn: done })
         if (!done) return timedOut()
-        // To the prompt, Done means "yes, still". That buys one more period and no second prompt.
+        // Done in this prompt means "yes, still signing in". It gives one more period, without a second prompt.
         isPrompting = false
         timer = setTimeout(timedOut, DEFAULT_TIMEOUT_MS).unref()
         tell('ask', { reason: '' })
@@ -82,7 +82,7 @@ export function createBrowserLoginAskGate({ notify }: { notify(notice: LoginNoti
       return open(page, origin, textOf(reason).slice(0, 200))
     },
 
-    /** The person's answer. False when no such ask is open. */
+    /** Takes the person's answer. False when the ask isn't open any more. */
     resolve(requestId: number, done: boolean): boolean {
       const ask = asks.get(requestId)
       ask?.answer(done)
@@ -91,7 +91,9 @@ export function createBrowserLoginAskGate({ notify }: { notify(notice: LoginNoti
   }
 }
 
-/** Calls back once the page rests at an ordinary address and asks for no password. Answers the function that stops it. */
+/**
+ * Calls back once the page stays at an ordinary address and asks for no password. Returns the function that stops it.
+ */
 function watchForSignIn(page: WebContents, signedIn: () => void): () => void {
   let revision = 0
   let isWatching = true
@@ -107,7 +109,7 @@ function watchForSignIn(page: WebContents, signedIn: () => void): () => void {
   }
 
   async function poll(): Promise<void> {
-    // A redirect takes the document from under a probe.
+    // A redirect may replace the document during the check.
     const isDone = await looksSignedIn().catch(() => false)
     if (!isWatching) return
     if (isDone) signedIn()

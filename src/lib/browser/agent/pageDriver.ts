@@ -1,4 +1,4 @@
-/** How an action deals with one page: scripts that can't take for ever, reads, the gate, and the wait for what follows. */
+/** How actions handle a page: scripts with a time limit, reads, the gate, and waiting for the effect. */
 import { once } from 'node:events'
 import type { WebContents } from '../../../../shell'
 import { isRecord, jsonOf } from '../../base/json/json'
@@ -31,7 +31,7 @@ const SIGN_IN_FIRST =
 const ONLY_READS =
   'An expression can only read. To act on the page, use browser_click, browser_type or browser_press.'
 
-/** A test of the text, which is no sandbox. It also meets the words that an agent types or looks for. */
+/** Only tests the text, and is no sandbox. It also refuses these words when an agent types or searches them. */
 const REFUSED_WORDS = /cookie|\bfetch\s*\(|XMLHttpRequest|sendBeacon/i
 
 export interface PageDriverOptions {
@@ -50,14 +50,14 @@ export function createPageDriver(options: PageDriverOptions) {
     scriptTimeoutMs = SCRIPT_TIMEOUT_MS,
     loadTimeoutMs = LOAD_TIMEOUT_MS,
   } = options
-  /** Of each page's latest read, whoever made it. */
+  /** The number of each page's latest read, by any agent. */
   const generations = new WeakMap<WebContents, number>()
 
-  /** For whatever needs the page's answer: one that hangs never gives it. */
+  /** Limits the wait for a page, as a hanging one never answers. */
   const inTime = <Answer>(page: WebContents, work: () => Promise<Answer>) =>
     whileOpen(page, scriptTimeoutMs, NO_RESPONSE, work)
 
-  /** As a press, it lets the page open a window or fill the clipboard, which nobody who only reads it wants. */
+  /** With `isPress` the page may open a window or fill the clipboard, which mere reading must not allow. */
   async function inPage<Answer = unknown>(
     page: WebContents,
     script: string,
@@ -67,13 +67,13 @@ export function createPageDriver(options: PageDriverOptions) {
     return inTime(page, () => page.executeJavaScript(script, isPress))
   }
 
-  /** For a script that only looks: why it failed is nothing that an agent could act on. */
+  /** For scripts that only read: an agent couldn't use the cause of a failure. */
   const lookInPage = <Answer>(page: WebContents, script: string) =>
     inPage<Answer>(page, script).catch(() => {
       throw new Error(page.isDestroyed() ? TAB_CLOSED : NO_RESPONSE)
     })
 
-  /** Runs an expression of `actionScript` that answers with a record, and fails with its `error`. */
+  /** Runs an expression of `actionScript` that returns a record, and fails with its `error`. */
   const runInPage = async <Answer>(
     page: WebContents,
     code: string,
@@ -116,7 +116,7 @@ export function createPageDriver(options: PageDriverOptions) {
       return runInPage(page, `onElement(${found}, el => ${code})`, how)
     },
 
-    /** What an agent's own expression reads. Without a ref it is about the whole page. */
+    /** Runs an agent's own expression, without `ref` for the whole page. */
     async readExpression(page: WebContents, expression: string, ref?: unknown): Promise<string> {
       refuseWords(expression)
       checkExpression(expression)
@@ -127,7 +127,7 @@ export function createPageDriver(options: PageDriverOptions) {
       return recordIn<{ text: string }>(jsonOf(answer)).text
     },
 
-    /** Fails unless the gate lets this element, or without a ref the focused one, be pressed. No answer is no yes. */
+    /** Fails unless the gate allows pressing this element, or the focused one without `ref`. No answer counts as no. */
     async guardAgent(page: WebContents, { ref, enter = false }: { ref?: unknown; enter?: boolean }) {
       const isNamed = ref != null
       const refusal = agentClickBlock(await describe(page, ref, isNamed && !enter), enter)
@@ -159,7 +159,7 @@ export function createPageDriver(options: PageDriverOptions) {
           }),
       ),
 
-    /** After an action. With the address from before it, the page gets a moment in which to leave. */
+    /** Waits for an action's effect. With `addressBefore`, the page gets a moment to navigate. */
     async settle(page: WebContents, addressBefore?: string): Promise<void> {
       const deadline = Date.now() + SETTLE_LINK_MAX_MS
       const isStillThere = () => page.getURL() === addressBefore
@@ -177,18 +177,18 @@ function refuseWords(script: string): void {
     throw new Error("That reads data Nuvro won't touch. Same-origin fetch is blocked too.")
 }
 
-/** The record that a script answered. Fails with its `error`. */
+/** The record that a script returned. Fails with its `error`. */
 function recordIn<Answer>(answer: unknown): Answer {
   if (!isRecord(answer)) throw new Error(NO_RESPONSE)
   if ('error' in answer) throw new Error(String(answer.error || NO_RESPONSE))
   return answer as Answer
 }
 
-/** Never fails: what is read next tells how the page stands. */
+/** Never fails: the next read reports the page's state. */
 const waitForLoad = (page: WebContents) =>
   whileOpen(page, LOAD_TIMEOUT_MS, NO_RESPONSE, () => once(page, 'did-stop-loading')).catch(() => {})
 
-/** Whichever comes first: the work's end, the page's, or that of the time. A later answer is dropped. */
+/** Ends with the work, when the page closes or when time is up. A later answer is dropped. */
 function whileOpen<Answer>(page: WebContents, ms: number, tooLate: string, work: () => Promise<Answer>) {
   let stopWatching = () => {}
   return new Promise<Answer>((resolve, reject) => {

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { browserAtWork } from '../../../../test/support/browserAtWork'
 import { createAgentPanelHost } from './panelHost'
 
-/** The first has the focus, and the last holds the chat "mine". */
+/** The first window has the focus, and the last holds the chat "mine". */
 function threeWindows() {
   const windows = [0, 1, 2].map(() => browserAtWork().surface)
   const host = createAgentPanelHost({

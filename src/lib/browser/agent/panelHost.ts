@@ -1,4 +1,4 @@
-/** Decides in which window's browser an agent's call acts, brings that browser into sight, and shows it as busy. */
+/** Decides in which window's browser an agent's call acts, shows that browser, and marks it as busy. */
 import { setTimeout as pause } from 'node:timers/promises'
 import type { WebContents } from '../../../../shell'
 import type { BrowserSurface } from '../surface/browserSurface'
@@ -8,7 +8,7 @@ const REVEAL_TIMEOUT_MS = 1500
 const REVEAL_POLL_MS = 50
 
 export interface PanelHostNeeds<Window> {
-  /** The application's own, and only live ones. */
+  /** Only the application's own open windows. */
   listWindows(): Window[]
   focusedWindow(): Window | null
   ownerWindowFor(threadId: string): Window | undefined
@@ -34,7 +34,7 @@ export function createAgentPanelHost<Window>(needs: PanelHostNeeds<Window>) {
   }
 
   return {
-    /** Asked once for each call, which so keeps its window to the end. Nothing while there is no window. */
+    /** Called once for each call, which so stays in its window. Undefined without a window. */
     panelFor(threadId = ''): Panel | undefined {
       try {
         const window = pickWindow(threadId)
@@ -54,7 +54,7 @@ export function createAgentPanelHost<Window>(needs: PanelHostNeeds<Window>) {
   }
 }
 
-/** One window's browser as agents use it. It leaves the keyboard where the person has it. */
+/** A window's browser for agents. It never takes the keyboard from the person. */
 function createPanel(surface: BrowserSurface, requestOpen: () => void) {
   const running = new Set<{ step: string }>()
   const showStep = () => surface.setAgentActive(running.size > 0, [...running].at(-1)?.step)
@@ -66,10 +66,10 @@ function createPanel(surface: BrowserSurface, requestOpen: () => void) {
     activeTabId: () => surface.getState().activeTabId,
     downloads: () => surface.getState().downloads ?? [],
 
-    /** Null when there is no tab, or no room for the one that was asked for. */
+    /** Null without a tab, or without room for the requested one. */
     activeWebContents({ create = false, newTab = false } = {}): WebContents | null {
       const needsTab = newTab || (create && !surface.getActiveWebContents())
-      // Tabs of the last start may just have come back, and filled the strip.
+      // The restored tabs of the last start may fill the strip.
       if (needsTab && surface.openTab() === null && newTab) return null
       const page = surface.getActiveWebContents()
       if (page) reveal()
@@ -99,7 +99,7 @@ function createPanel(surface: BrowserSurface, requestOpen: () => void) {
         await pause(REVEAL_POLL_MS)
     },
 
-    /** The latest step that still runs is shown. Answers the function that ends this one. */
+    /** Shows the latest running step. Returns the function that ends this one. */
     begin(step: string): () => void {
       const action = { step }
       running.add(action)

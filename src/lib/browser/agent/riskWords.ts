@@ -1,13 +1,13 @@
-/** What sounds like buying, sending or deleting. Every gate in front of a click goes by these. */
+/** Words that suggest buying, sending or deleting. Every gate for clicks uses these. */
 
-/** For a label as it stands. */
+/** For unchanged labels. */
 export const PRICE = /[$£€¥₹]\s?\d|\d\s?[$£€¥₹]|\b(?:usd|eur|gbp)\s?\d/i
 
 /** For names, ids and addresses, after `normalizeWords`. */
 export const RISKY_NAMES =
   /checkout|purchase|payment|subscribe|\/buy\/|place ?(?:your ?)?order|buy ?now|one ?click|\b(?:buy|pay|send|submit|confirm|delete|cancel|remove|rent)\b/
 
-/** "placeYourOrder1" and "buy-now-button" as plain words. */
+/** Turns "placeYourOrder1" and "buy-now-button" into plain words. */
 export const normalizeWords = (value = ''): string =>
   value
     .replace(/([a-z])([A-Z])/g, '$1 $2')

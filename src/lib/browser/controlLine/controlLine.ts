@@ -1,6 +1,6 @@
 /**
- * The loopback line over which the scripts that engines start reach the application. Each caller has a secret of its
- * own, and nothing else says who calls: no header and no argument can speak for another chat.
+ * The loopback line over which the scripts that engines start reach the application. Only a caller's own secret
+ * identifies it: no header or argument can pretend to be another chat.
  */
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
@@ -25,12 +25,12 @@ export type ControlCall<Caller> = (
 ) => Promise<unknown>
 
 export interface ControlLineNeeds<Caller> {
-  /** For the secrets. It belongs to this line alone, and goes with it. */
+  /** Holds the secrets. Used only by this line, and deleted with it. */
   folder: string
   call: ControlCall<Caller>
 }
 
-/** What a script needs to call. The secret itself isn't among it: lists of processes and engines' logs show these. */
+/** What a script needs to call, except the secret itself: lists of processes and engines' logs show these values. */
 export interface ControlLineEntry {
   url: string
   tokenFile: string
@@ -43,7 +43,7 @@ export function createControlLine<Caller>({ folder, call }: ControlLineNeeds<Cal
   const callers = new Map<string, Caller>()
 
   async function listen(): Promise<Server> {
-    // A crash may have left some behind.
+    // A crash may have left old secrets behind.
     await rm(folder, { recursive: true, force: true })
     await mkdir(folder, { recursive: true, mode: 0o700 })
     const server = createServer((request, response) => {
@@ -76,7 +76,7 @@ export function createControlLine<Caller>({ folder, call }: ControlLineNeeds<Cal
   }
 
   return {
-    /** Equal callers share a secret. Fails when the line can't be opened, or the secret not be written. */
+    /** Equal callers share a secret. Fails if the line can't be opened or the secret can't be written. */
     async connect(caller: Caller): Promise<ControlLineEntry> {
       line ??= listen().catch(error => {
         line = undefined
@@ -98,16 +98,16 @@ export function createControlLine<Caller>({ folder, call }: ControlLineNeeds<Cal
       secrets.clear()
       callers.clear()
       server?.close().closeAllConnections()
-      // A quit waits for nothing that is started here.
+      // Synchronous, as a quit waits for no promise.
       if (server) rmSync(folder, { recursive: true, force: true })
     },
   }
 }
 
-/** Looked up by its digest, a secret can't be guessed from the time that a refusal takes. */
+/** Secrets are looked up by their digest, so the time of a refusal doesn't help to guess them. */
 const digest = (text: string) => createHash('sha256').update(text).digest('hex')
 
-/** Null for one that is too long. It is read to its end all the same, or the caller would never see the answer. */
+/** Null if it is too long. Even then it is read to its end, or the caller would never see the answer. */
 async function bodyOf(request: IncomingMessage): Promise<string | null> {
   let body: string | null = ''
   for await (const text of request.setEncoding('utf8'))

@@ -14,11 +14,11 @@ export interface AppCall {
   name: string
   args?: unknown
   timeoutMs?: number
-  /** Ends the call, and with it whatever still waits for the person. */
+  /** Aborting it ends the call, and any wait for the person. */
   signal?: AbortSignal
 }
 
-/** Never fails: what goes wrong is `ok` false with a sentence. */
+/** Never fails: an error is `ok` false with a sentence. */
 export async function postToApp(call: AppCall): Promise<Fields> {
   const { baseUrl, token, name, args = {}, timeoutMs = 60_000, signal } = call
   if (!URL.canParse('/call', baseUrl)) return refuse('The Nuvro app address is missing.')
@@ -32,7 +32,7 @@ export async function postToApp(call: AppCall): Promise<Fields> {
     }
     const sent = request(url, { method: 'POST', headers, timeout: timeoutMs, agent: false, signal })
     sent.on('timeout', () => sent.destroy(new Error('timed out')))
-    // Once the answer has begun, reading it tells of the failure.
+    // Once the answer has begun, reading it throws this failure.
     sent.on('error', () => {})
     sent.end(JSON.stringify({ name, args }))
     const [response] = (await once(sent, 'response')) as [IncomingMessage]

@@ -1,17 +1,19 @@
-/** As much of the Model Context Protocol as a server of tools needs. It starts with every chat, so it loads no library. */
+/**
+ * The part of the Model Context Protocol that a tool server needs. It starts with every chat, so it loads no library.
+ */
 import { once } from 'node:events'
 import type { Readable, Writable } from 'node:stream'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { readLines } from '../../base/process/readLines'
 
-/** For a client that names none. Tools are called in the same way in all of them. */
+/** Used if the client names no version. Tools are called in the same way in all versions. */
 const PROTOCOL_VERSION = '2025-06-18'
 
 export interface ToolServer {
   name: string
   tools: readonly { name: string }[]
-  /** Never fails. The signal aborts when the engine gives the call up. */
+  /** Never fails. The signal aborts when the engine cancels the call. */
   callTool(
     name: string,
     args: Fields,
@@ -19,7 +21,7 @@ export interface ToolServer {
   ): Promise<{ content: Fields[]; isError?: boolean }>
 }
 
-/** Calls run side by side. Settles when the input has ended and all of them are answered. */
+/** Runs calls in parallel. Settles when the input has ended and all of them are answered. */
 export async function serveTools(server: ToolServer, input: Readable, output: Writable): Promise<void> {
   const answering = new Map<Promise<void>, { id: unknown; call: AbortController }>()
   const send = (id: unknown, answer: Fields) =>

@@ -10,7 +10,7 @@ const held = (signal: AbortSignal) =>
   new Promise<never>((_resolve, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 
-/** After the planned answers, polls are held and everything else is taken. */
+/** After the planned answers, polls never end and all other requests succeed. */
 function started(planned: Record<string, Answer[]>, baseUrl = 'https://cloud.example/v2') {
   vi.useFakeTimers({ now: 0, toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())

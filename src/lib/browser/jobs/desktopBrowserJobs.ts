@@ -1,4 +1,4 @@
-/** Asks the backend for browser steps, runs them one at a time, and posts what came of each. */
+/** Asks the backend for browser steps, runs them one at a time, and posts the results. */
 import type { MacBrowserJobsState } from '../../../types'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { codeOf } from '../../base/errors'
@@ -28,7 +28,7 @@ export function createDesktopBrowserJobs(needs: DesktopBrowserJobsNeeds) {
   const backend = createJobsBackend(needs)
   const runner = createJobRunner(needs, tell)
   const inTurn = createKeyedQueue()
-  /** Of the one loop that may go on. An earlier loop finds its own aborted. */
+  /** Controls the only polling loop that may go on; earlier ones are aborted. */
   let polling: AbortController | undefined
   let unavailable = false
   let newestPresence = 0
@@ -60,7 +60,7 @@ export function createDesktopBrowserJobs(needs: DesktopBrowserJobsNeeds) {
       if (call && !signal.aborted)
         await handleCall(call, signal).catch(() => log('call_failed', { name: call.name }))
       const gap = doubled(MIN_POLL_GAP_MS, instantEmpties, MAX_POLL_GAP_MS)
-      // The clock may have been set back meanwhile.
+      // At most `gap`, as the clock may have been set back.
       await wait(Math.min(gap, startedAt + gap - Date.now()), signal)
     }
   }
@@ -75,7 +75,7 @@ export function createDesktopBrowserJobs(needs: DesktopBrowserJobsNeeds) {
 
   async function postResult(call: Call, result: StepResult, signal: AbortSignal): Promise<void> {
     for (let attempt = 1; attempt <= RESULT_ATTEMPTS; attempt++) {
-      // Any other refusal means that the call is gone, or was never ours.
+      // Any other refusal means that the call has expired, or was never ours.
       const isWorthRepeating = await backend.result(call, result).then(
         ({ status }) => status === 429 || status >= 500,
         error => codeOf(error) !== 'signed_out',
@@ -86,7 +86,7 @@ export function createDesktopBrowserJobs(needs: DesktopBrowserJobsNeeds) {
     log('result_post_failed')
   }
 
-  /** One that a newer has overtaken is never sent: a late "off" must not follow an "on". */
+  /** An outdated change is never sent: a late "off" must not follow an "on". */
   function presence(enabled: boolean): Promise<void> {
     const own = ++newestPresence
     return inTurn('presence', async () => {
@@ -111,7 +111,7 @@ export function createDesktopBrowserJobs(needs: DesktopBrowserJobsNeeds) {
     status,
     stopJob: runner.stopJob,
 
-    /** An account that the backend has refused is only tried again with `recheck`. */
+    /** A refused account is tried again only with `recheck`. */
     start({ recheck = false } = {}): void {
       if ((unavailable || polling) && !recheck) return
       unavailable = false
@@ -134,11 +134,11 @@ export function createDesktopBrowserJobs(needs: DesktopBrowserJobsNeeds) {
 const doubled = (first: number, times: number, most: number): number =>
   Math.min(most, first * 2 ** Math.max(0, times - 1))
 
-/** Spread, so that many computers don't come back at the same moment. */
+/** Randomized, so that many computers don't return at the same moment. */
 const backoff = (failures: number): number =>
   Math.round((doubled(BACKOFF_MIN_MS, failures, BACKOFF_MAX_MS) * (1 + Math.random())) / 2)
 
-/** Ends early, and without failing, at the signal. */
+/** Resolves early when the signal aborts. */
 function wait(ms: number, signal: AbortSignal): Promise<void> {
   return new Promise(resolve => {
     if (ms <= 0 || signal.aborted) return resolve()

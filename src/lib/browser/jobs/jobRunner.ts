@@ -1,4 +1,4 @@
-/** The one job that this computer works on: when it begins and ends, and what becomes of each of its calls. */
+/** The only job on this computer: when it begins and ends, and what happens to each of its calls. */
 import type { MacBrowserJobsState } from '../../../types'
 import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
@@ -16,7 +16,7 @@ export interface JobRunnerNeeds {
   ui: {
     show(host: string): void
     hide(): void
-    /** The person is signing in there. */
+    /** The person is signing in in the job window. */
     isBusy(): boolean
   }
   log(kind: string, fields?: Record<string, unknown>): void
@@ -49,7 +49,7 @@ export function createJobRunner({ browser, ui, log }: JobRunnerNeeds, onChange: 
     }
     if (isCurrent) restartIdleTimer()
     else {
-      // Its start was never heard here. Nothing browses out of sight.
+      // This computer has missed the job's start. It still opens the window, as no job may browse unseen.
       const site = checkUrl((name === 'browser_open' && normalizeUrl(args.url)) || '')
       begin(jobId, site.ok ? site.host : DEFAULT_ALLOWED_HOSTS[0])
     }
@@ -90,7 +90,7 @@ export function createJobRunner({ browser, ui, log }: JobRunnerNeeds, onChange: 
     run: (call: Call, serverNow: number): Promise<StepResult> =>
       decide(call, serverNow).catch(error => refuse(messageOf(error, 'The browser step failed.'))),
 
-    /** False when there was no job. Later calls of a stopped job are refused. */
+    /** False without a job. Later calls of a stopped job are refused. */
     stopJob(): boolean {
       if (!job) return false
       stoppedJobs = [...stoppedJobs, job.id].slice(-STOPPED_JOBS_KEPT)

@@ -1,6 +1,6 @@
 /**
- * Whether the person has switched browser jobs on, and the name by which the backend knows this computer. The switch is
- * its person's: the next one's backend gets no browser of theirs unasked.
+ * Whether the person has switched browser jobs on, and the name by which the backend knows this computer. The switch
+ * belongs to the account: the next person's backend gets no browser unasked.
  */
 import { randomUUID } from 'node:crypto'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
@@ -11,7 +11,7 @@ import { isRecord } from '../../base/json/json'
 interface Saved {
   enabled: boolean
   desktopId: string
-  /** As `accountOwner` names them. Earlier versions named nobody. */
+  /** In the form of `accountOwner`. Earlier versions saved no owner. */
   owner: string
 }
 
@@ -32,7 +32,7 @@ export function createJobSettings({ file, queueFileOperation, whoIsIn }: JobSett
 
   async function read(): Promise<Saved> {
     const saved = known ?? (await stored.read().catch(() => OFF))
-    // A change may have come in between.
+    // A change during the read wins.
     known ??= saved
     return known
   }
@@ -52,7 +52,7 @@ export function createJobSettings({ file, queueFileOperation, whoIsIn }: JobSett
       await change(saved => ({ ...saved, enabled, owner }))
     },
 
-    /** Made once, and of nothing that tells of the machine. */
+    /** Created once, without any information about the machine. */
     desktopId: async (): Promise<string> =>
       (await read()).desktopId ||
       (await change(saved => ({ ...saved, desktopId: saved.desktopId || `mac-${randomUUID()}` }))).desktopId,

@@ -1,6 +1,6 @@
 /**
- * The window in which a job browses for all to see, and in which the person signs in once for later jobs. It browses
- * nothing itself: the job's browser drives its site through a host.
+ * The visible window of a job, in which the person also signs in once for later jobs. It doesn't browse itself: the
+ * job's browser drives its site through a host.
  */
 import { AGENT_BROWSER_PARTITION, type AgentHost } from '../agent/hostWindow'
 import { openStripWindow, type StripWindow, type StripWindowShell } from '../stripWindow'
@@ -23,7 +23,7 @@ export type BrowserJobWindow = ReturnType<typeof createBrowserJobWindow>
 
 export function createBrowserJobWindow({ shell, focusedWindow, onStop }: JobWindowNeeds) {
   let current: Opened | undefined
-  /** A window takes a moment to go, and its pages stay a browser's until then. */
+  /** A closing window takes a moment, and its pages still count as a browser's until then. */
   const pages = new WeakSet<object>()
 
   function open(mode: Opened['mode']): Opened {
@@ -58,14 +58,14 @@ export function createBrowserJobWindow({ shell, focusedWindow, onStop }: JobWind
     opened.window.destroy()
   }
 
-  /** Never counts as a stop. */
+  /** Doesn't count as stopping the job. */
   function close(): void {
     if (current) destroy(current)
   }
 
   return {
     showJob(host: string): void {
-      // The browser gives every new window the focus, and the person may be typing.
+      // A new window takes the focus, though the person may be typing elsewhere.
       const inUse = current ? null : focusedWindow()
       const { window, showStrip } = inMode('job')
       const text = `Nuvro is browsing ${host} for your text`
@@ -86,7 +86,7 @@ export function createBrowserJobWindow({ shell, focusedWindow, onStop }: JobWind
       )
     },
 
-    /** Opens no window: a step that outlives its job must fail, not browse on. */
+    /** Opens no window: a step that outlives its job must fail. */
     getHost(): AgentHost {
       const opened = current
       if (!opened) throw new Error('The Nuvro browser window is closed.')

@@ -11,7 +11,7 @@ const REQUEST_TIMEOUT_MS = 10_000
 
 export interface JobsBackendNeeds {
   fetch: typeof fetch
-  /** Asked for every request, so that a renewed token is used at once and a sign-out ends them. */
+  /** Called for every request, so that a renewed token is used at once and a sign-out stops the requests. */
   getAuth(): Promise<{ baseUrl: string; token: string }>
   getDesktopId(): Promise<string>
   version: string
@@ -62,7 +62,7 @@ export function createJobsBackend({ fetch, getAuth, getDesktopId, version }: Job
       })
       const serverTime = parseTime(response.headers.get('Date'))
       if (serverTime !== null) clockSkew = serverTime - Date.now()
-      // Still under the time limit: a body that stalls would end the polling for good.
+      // Read within the time limit: a stalled body would end the polling for good.
       return { ok: response.ok, status: response.status, text: await response.text() }
     } finally {
       clearTimeout(timer)
@@ -76,7 +76,7 @@ export function createJobsBackend({ fetch, getAuth, getDesktopId, version }: Job
     presence: async (enabled: boolean) =>
       request('presence', { body: { desktop_id: await getDesktopId(), enabled, version } }),
 
-    /** Nothing when no step is queued. */
+    /** Undefined when no step is queued. */
     async next(signal: AbortSignal): Promise<Call | undefined> {
       const query = { desktop_id: await getDesktopId() }
       const { ok, status, text } = await request('next', { query, timeoutMs: POLL_TIMEOUT_MS, signal })
@@ -101,7 +101,7 @@ function callOf({ id, job_id, name, args, expires_at }: Fields): Call | undefine
   }
 }
 
-/** Seconds or milliseconds since 1970, or a date in words. */
+/** Takes seconds or milliseconds since 1970, or a date as text. */
 function parseTime(value: unknown): number | null {
   const count = finiteNumber(value)
   if (count === null) return finiteNumber(Date.parse(textOf(value)))

@@ -9,7 +9,7 @@ import { normalizeWords, PRICE, RISKY_NAMES, riskyPath } from '../agent/riskWord
 /** Exact hosts. The first is where the person signs in. */
 export const DEFAULT_ALLOWED_HOSTS = ['www.amazon.com', 'amazon.com', 'smile.amazon.com', 'a.co'] as const
 
-/** Money, mail and passwords. No list of allowed hosts opens these, nor anything below them. */
+/** Money, mail and passwords. No list of allowed hosts opens these domains or their subdomains. */
 const DENIED_DOMAINS = [
   'pay.amazon.com',
   'aws.amazon.com',
@@ -44,7 +44,7 @@ export function checkUrl(url: string, allowedHosts: readonly string[] = DEFAULT_
 
 export type ClickRisk = 'price' | 'label' | 'name' | 'off_list' | 'address' | 'not_a_link'
 
-/** Empty when the click may go ahead. */
+/** Empty when the click is allowed. */
 export function riskyClick(target: ElementDescription): ClickRisk | '' {
   if (target.missing) return ''
   const { tag, role, label = '', extra, href = '', isSubmit, isField } = target
@@ -60,7 +60,7 @@ export function riskyClick(target: ElementDescription): ClickRisk | '' {
   return onlyMoves ? '' : 'not_a_link'
 }
 
-/** The kind of a field may follow a section or "billing". */
+/** In `autocomplete`, the kind of a field may follow a section or "billing". */
 export const secretField = (target: ElementDescription): boolean =>
   target.type === 'password' ||
   /(^|\s)(cc-|current-password|new-password|one-time-code)/i.test(target.autocomplete ?? '')

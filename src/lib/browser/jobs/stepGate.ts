@@ -1,4 +1,4 @@
-/** One step of a job: judged before it runs, and by where it has led. */
+/** Checks a step of a job before it runs, and the page that it has led to. */
 import type { Fields } from '../../base/json/fields'
 import { DEFAULT_URL, normalizeUrl } from '../address'
 import type { AgentBrowser, AgentCallResult } from '../agent/agentBrowser'
@@ -23,7 +23,7 @@ export type JobBrowser = Pick<
   'call' | 'describe' | 'currentUrl' | 'takeBlockedNavigation' | 'clear'
 >
 
-/** As the backend is told. */
+/** In the backend's format. */
 export interface StepResult {
   ok: boolean
   text?: string

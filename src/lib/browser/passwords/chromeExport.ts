@@ -1,4 +1,4 @@
-/** The file in which Chrome exports passwords. One that is wrong anywhere is refused as a whole. */
+/** The file in which Chrome exports passwords. One with any error is refused as a whole. */
 import { pipeline } from 'node:stream/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { guardedRead } from '../../base/files/guardedRead'
@@ -42,14 +42,14 @@ export async function readChromeExport(path: string) {
   return { sites, skipped }
 }
 
-/** Names and notes go no further than the reader. */
+/** Drops other columns, such as names and notes. */
 function keptColumns(header: string[]) {
   if (new Set(header).size < header.length || !COLUMNS.every(name => header.includes(name)))
     throw new Error('This is no Chrome password export.')
   return header.map(name => COLUMNS.find(kept => kept === name) ?? false)
 }
 
-/** Windows are answered between two slices of a large file. */
+/** Lets the main process answer windows between two slices of a large file. */
 async function* slices(bytes: Buffer) {
   for (let at = 0; at < bytes.length; at += SLICE_BYTES) yield nextTurn(bytes.subarray(at, at + SLICE_BYTES))
 }

@@ -1,8 +1,8 @@
-/** A script that writes one account into the page's sign-in form. It answers whether it did, and nothing of the page. */
+/** A script that writes one account into the page's sign-in form. It returns only whether it did. */
 export const fillScript = (origin: string, username: string, password: string): string =>
   `(${fillSignInForm})(...${JSON.stringify([origin, username, password])})`
 
-// A form's fields hide its own members by their names ("action"), so it is asked through the prototype.
+// A field named "action" would hide the form's own `action`, so that is read through the prototype.
 const fillSignInForm = String.raw`(origin, username, password) => {
   if (location.origin !== origin || window !== top) return false
   const usable = [...document.querySelectorAll('input')].filter(
@@ -33,7 +33,7 @@ const fillSignInForm = String.raw`(origin, username, password) => {
     for (const type of ['input', 'change']) input.dispatchEvent(new Event(type, { bubbles: true }))
   }
   if (nameField && username) write(nameField, username)
-  // The page's scripts have heard of the name, and may have changed the field.
+  // The page's scripts have seen the user name typed, and may have changed the field.
   if (passwordField?.isConnected && passwordField.type === 'password' && location.origin === origin)
     write(passwordField, password)
   return true

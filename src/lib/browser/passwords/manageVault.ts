@@ -1,4 +1,4 @@
-/** The questions with which the person imports their passwords, or has them forgotten. */
+/** The dialogs in which the person imports or deletes their passwords. */
 import type { BrowserWindow } from '../../../../shell'
 import { pluralize } from '../../base/text/pluralize'
 import type { PasswordShell } from './passwordShell'
@@ -34,7 +34,7 @@ export async function manageVault(
       filters: [{ name: 'Chrome password export', extensions: ['csv'] }],
     })
     if (filePaths.length !== 1) return
-    // The reader's own words may quote the file, passwords and all.
+    // The error isn't shown, as it may quote the file and its passwords.
     const imported = await vault.importFile(filePaths[0]!).catch(() => undefined)
     if (!imported)
       return tell(

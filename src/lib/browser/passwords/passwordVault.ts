@@ -25,7 +25,7 @@ type Index = z.infer<typeof Index>
 
 export interface PasswordVaultNeeds {
   file: string
-  /** It has no weaker store to fall back on: a mock or missing keychain is simply not available. */
+  /** Has no weaker fallback: with a mock or missing keychain it isn't available. */
   storage: {
     isEncryptionAvailable(): Promise<boolean>
     encryptString(text: string): Promise<Buffer>
@@ -73,7 +73,7 @@ export function createPasswordVault({ file, storage, queueFileOperation }: Passw
           const sealed = await storage.encryptString(JSON.stringify({ origin, accounts }))
           index.sites[sha256(origin)] = sealed.toString('base64')
           count += imported.size
-          // Sealing waits for nothing, and there may be thousands of sites.
+          // Encrypting never yields by itself, and there may be thousands of sites.
           await nextTurn()
         }
         if (count === 0) return { count, skipped }

@@ -1,6 +1,6 @@
 /**
  * The window in which a saved password is used. Its page shares the tab's cookies, so the tab is signed in afterwards;
- * but it is no tab, so no agent can read it and the password never passes through anything that one can.
+ * but it is no tab, so no agent can read it or the password.
  */
 import type { BrowserWindow, WebContents } from '../../../../shell'
 import { codeOf } from '../../base/errors'
@@ -21,7 +21,7 @@ export function createPrivateSignIn(shell: PasswordShell, vault: PasswordVault) 
   const privatePages = new WeakSet<object>()
 
   const tell = async (window: BrowserWindow, message: string): Promise<void> => {
-    // A window that closes meanwhile takes its notice along.
+    // If the window closes meanwhile, the notice closes with it.
     if (!window.isDestroyed())
       await dialog.showMessageBox(window, { message, buttons: ['OK'] }).catch(() => {})
   }

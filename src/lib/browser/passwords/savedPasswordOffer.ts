@@ -1,6 +1,6 @@
 /**
- * What a press of "Use saved password" does: confirm, choose an account, fill. The page may move on at any wait, and a
- * page that has moved on gets nothing.
+ * What a press of "Use saved password" does: confirm, choose an account, fill. If the page navigates meanwhile, it gets
+ * nothing.
  */
 import type { WebContents } from '../../../../shell'
 import { inReadingOrder } from '../../base/text/plainText'
@@ -60,7 +60,7 @@ export function createSavedPasswordOffer({ site, vault, unlock, showMenu, notice
   }
 }
 
-/** A name must not pass for another by turning its letters around. */
+/** Text that changes its direction could make one name look like another. */
 const menuLabel = (username: string): string =>
   inReadingOrder(username)
     .replace(/\p{Cc}/gu, ' ')

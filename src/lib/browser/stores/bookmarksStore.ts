@@ -1,4 +1,4 @@
-/** The person's bookmarks, in the order in which they were added. A change counts once it is on the disk. */
+/** The person's bookmarks, oldest first. A change counts once it is saved. */
 import { readFile, rename } from 'node:fs/promises'
 import type { BrowserBookmark } from '../../../types'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
@@ -15,7 +15,7 @@ const SEED_SIZE = 24
 
 export interface BookmarksNeeds extends StoreFile {
   maxItems?: number
-  /** What an empty store begins with. */
+  /** The bookmarks for an empty store. */
   readSeeds(): Promise<{ url: string; title: string }[]>
 }
 
@@ -36,7 +36,7 @@ export function createBrowserBookmarksStore({ filePath, files, maxItems = 500, r
     if (!filePath) return []
     const stored = jsonOf((await readFile(filePath, 'utf8').catch(ifMissing)) ?? '[]')
     if (Array.isArray(stored)) return stored.flatMap(item => bookmarkOf(item) ?? []).slice(0, maxItems)
-    // It may still be mended by hand, and somebody else's list in its place would hide the loss.
+    // The person may still repair the file, and seeding a new list would hide the loss.
     await rename(filePath, `${filePath}.unreadable-${Date.now()}`)
     maySeed = false
     return []
@@ -74,14 +74,14 @@ export function createBrowserBookmarksStore({ filePath, files, maxItems = 500, r
         return true
       }),
 
-    /** Once in a run, and only for a store that is kept and empty. */
+    /** Only once per run, and only for an empty store with a file. */
     seedBrowserBookmarks: () =>
       inTurn(async bookmarks => {
         const isDue = maySeed && filePath && bookmarks.length === 0
         maySeed = false
         const seeds = isDue ? (await readSeeds()).slice(0, SEED_SIZE) : []
         if (seeds.length > 0) await save(seeds.flatMap(seed => bookmarkOf({ ...seed, ts: Date.now() }) ?? []))
-        // Nobody asked for them, so nobody is told that there are none.
+        // A failure is ignored, as nobody asked for these bookmarks.
       }).catch(() => {}),
   }
 }

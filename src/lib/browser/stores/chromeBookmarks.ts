@@ -51,7 +51,7 @@ function userDataFolder({ homeDir, platform, env }: ChromePlace): string {
   return join(env?.LOCALAPPDATA || join(homeDir, 'AppData/Local'), 'Google/Chrome/User Data')
 }
 
-/** One profile that can't be read doesn't stop the others. */
+/** An unreadable profile doesn't stop the others. */
 async function readProfiles(folder: string): Promise<string[]> {
   const names = await readdir(folder).catch(() => [])
   const profiles = ['Default', ...names.filter(name => /^Profile \d+$/.test(name)).sort()]

@@ -17,11 +17,11 @@ export function createBrowserHistoryStore({
   maxEntries = 5000,
 }: StoreFile & { maxEntries?: number }) {
   let loading: Promise<BrowserHistoryEntry[]> | undefined
-  /** Oldest first. Calls go on in the order in which they came. */
+  /** Oldest first. Callers continue in the order of their calls. */
   const loaded = () => (loading ??= read())
 
   async function read(): Promise<BrowserHistoryEntry[]> {
-    // A history that can't be read is no reason to stop browsing.
+    // An unreadable history must not stop browsing.
     const rows = filePath ? await readJsonLinesFile(filePath).catch(() => []) : []
     return rows
       .filter(({ url }) => typeof url === 'string')
@@ -34,7 +34,7 @@ export function createBrowserHistoryStore({
   }
 
   return {
-    /** False for what is no web address. */
+    /** False if the address is no web address. */
     async record(address: string, title = '', ts = Date.now()): Promise<boolean> {
       const url = webAddressOf(address)
       if (!url) return false

@@ -21,7 +21,10 @@ export function createSessionFile({ filePath, files }: StoreFile) {
   let timer: NodeJS.Timeout | undefined
   let written: Promise<unknown> = Promise.resolve()
 
-  /** Once. Nothing while it can't be read: then the next call tries again, and nothing replaces it until it is. */
+  /**
+   * Returns the session once. Undefined while the file can't be read: the next call retries, and nothing overwrites it
+   * until then.
+   */
   function takeSession(): unknown {
     if (isRestored) return
     const text = readAtOnce(filePath)
@@ -35,7 +38,7 @@ export function createSessionFile({ filePath, files }: StoreFile) {
     timer = setTimeout(flush, WRITE_DELAY_MS).unref()
   }
 
-  /** Never fails: the next change saves these tabs, too. */
+  /** Never fails: the next change saves these tabs too. */
   async function flush(): Promise<void> {
     clearTimeout(timer)
     const session = unsaved
@@ -46,7 +49,7 @@ export function createSessionFile({ filePath, files }: StoreFile) {
 
   return {
     flush,
-    /** For a new surface's options. Only the first to ask restores and saves. */
+    /** Options for a new surface. Only the first caller gets to restore and save tabs. */
     take() {
       if (isTaken) return {}
       isTaken = true

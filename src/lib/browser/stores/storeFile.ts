@@ -3,14 +3,14 @@ import { codeOf } from '../../base/errors'
 import type { FileQueue } from '../../base/files/fileQueue'
 
 export interface StoreFile {
-  /** Without it the store lives in memory only. */
+  /** Without a path, the store lives in memory only. */
   filePath?: string
   files: FileQueue
 }
 
 /**
- * For the few kilobytes that a window's browser needs in the moment it is made. Empty when there is no such file, and
- * undefined while it can't be read.
+ * Synchronous, for the few kilobytes that a new browser needs at once. Empty if the file doesn't exist, undefined while
+ * it can't be read.
  */
 export function readAtOnce(filePath: string | undefined): string | undefined {
   try {

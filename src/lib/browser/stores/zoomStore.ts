@@ -5,7 +5,7 @@ import { readAtOnce, type StoreFile } from './storeFile'
 
 const MAX_SITES = 200
 
-/** By origin, the most recently set last. */
+/** By origin, the latest last. */
 type Factors = Record<string, number>
 
 export type BrowserZoomStore = ReturnType<typeof createBrowserZoomStore>
@@ -23,7 +23,7 @@ export function createBrowserZoomStore({ filePath, files }: StoreFile) {
     load: (): Map<string, number> =>
       new Map(Object.entries(factorsIn(jsonOf(readAtOnce(filePath) ?? '')) ?? {})),
 
-    /** Beside what other windows have chosen. One that can't be saved holds while its window is open. */
+    /** Keeps the choices of other windows. An unsaved factor holds while its window is open. */
     async save(origin: string, factor: number): Promise<void> {
       if (stored) await stored.change(factors => withFactor(origin, factor, factors)).catch(() => {})
     },

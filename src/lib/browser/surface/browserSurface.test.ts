@@ -9,7 +9,7 @@ import type { BrowserSurface } from './browserSurface'
 const at = (name: unknown) => `https://garden.example/${name}`
 const BOARD = 'http://127.0.0.1:81/?projectBoard=1'
 
-/** The active one in brackets. */
+/** The tabs' paths, the active one in brackets. */
 function strip(surface: BrowserSurface): string {
   const { tabs, activeTabId } = surface.getState()
   const nameOf = (url: string) => (url === BOARD ? 'board' : url.replace(at(''), ''))
@@ -117,7 +117,7 @@ test('a pop-up keeps its opener, and leads back to it when it closes itself', ()
   surface.openTab(at('z'))
   expect(open(surface.openTab(at('a'))!)).toEqual({ action: 'allow' })
   expect(strip(surface)).toBe('z a [sign-in]')
-  // What its opener writes into an empty document never stands under the address of another page.
+  // A document that the opener can write into never appears under another page's address.
   const page = pageOf(surface.getState().activeTabId)
   expect(viewsInWindow()).toEqual([])
   page.arrive(at('sign-in'))
@@ -235,7 +235,7 @@ test('downloads of one name in two windows get a file each, which opens while it
   const popUp = { becomeView: vi.fn(), discard: vi.fn() }
   const items = [one, other].map(({ surface, pageOf }) => {
     const opener = surface.openTab(at('a'))
-    // The other page has opened an empty window first, and sent it to the file then.
+    // The other page has first opened an empty window, and then sent it to the file.
     const opened =
       surface === one.surface ? surface.openTab(at('report.pdf')) : surface.openTab('', { popUp })
     const page = pageOf(opened)

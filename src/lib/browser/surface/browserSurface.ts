@@ -22,7 +22,7 @@ const VALID_AGENT_STEPS = [
   'waiting', 'evaluating',
 ]
 
-/** What the menus and keys of a page can ask for. */
+/** What a page's menus and keys can trigger. */
 export type Operations = Omit<ReturnType<typeof createTabStrip>, 'maybeRestoreSession' | 'closeUnused'> &
   ReturnType<typeof createNavigation> &
   ReturnType<typeof createPageTools> &
@@ -41,7 +41,7 @@ export function createBrowserSurface(options: SurfaceOptions) {
     applyOriginZoom(tab)
   })
   const operations: Operations = { ...strip, ...createNavigation(core), ...createPageTools(core), zoom }
-  /** Also while something covers it. */
+  /** Stays true while something covers the panel. */
   let isPanelOpen = false
 
   /** Finds or opens the board of a cloud project, and leaves showing it to the window. */
@@ -63,7 +63,7 @@ export function createBrowserSurface(options: SurfaceOptions) {
     openHostedPindrell,
     openDownload,
     revealDownload,
-    /** Why the last operation of that kind answered false. */
+    /** Why the last operation of this family returned false. */
     actionFailureReason: (family: ActionFamily): string | null => core.failures.get(family) ?? null,
 
     getState: () => core.getState(),

@@ -19,7 +19,7 @@ export function showContextMenu(
   const link = normalizeUrl(linkURL)
   const factor = page.getZoomFactor()
 
-  // A menu that has closed has nowhere to tell of a failure.
+  // Copying can't report a failure, as the menu has closed.
   const copy = (label: string, text: string) => ({
     label,
     click: () => clipboard.writeText(text).catch(() => {}),
@@ -76,7 +76,7 @@ export function showContextMenu(
   Menu.buildFromTemplate(template).popup({ window, ...place })
 }
 
-/** The system draws the same border on all sides but the top, where the title is. */
+/** The window's border is equally wide on all sides except the top, where the title is. */
 function placeInWindow(window: BrowserWindow, { x, y }: Point): Point {
   const bounds = window.getBounds()
   const [width, height] = window.getContentSize()

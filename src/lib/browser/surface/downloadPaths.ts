@@ -1,4 +1,4 @@
-/** Where a downloaded file may go without replacing another, or one that is still on its way in any window. */
+/** A path for a new download, different from every existing file and every running download of any window. */
 import { existsSync } from 'node:fs'
 import { join, parse } from 'node:path'
 
@@ -15,12 +15,12 @@ export function sanitizeDownloadName(suggested = ''): string {
   return /^\.*$/.test(name) ? 'download' : name.slice(0, MAX_DOWNLOAD_NAME_LEN)
 }
 
-/** Nobody else gets the path until it is released. Synchronous, since a download takes its path only as it begins. */
+/** Reserves the path until it is released. Synchronous, since a download takes its path only as it begins. */
 export function resolveDownloadPath(folder: string, fileName: string) {
   const { name, ext } = parse(fileName)
   for (let number = 0; number < NAME_ATTEMPTS; number++) {
     const path = join(folder, number === 0 ? fileName : `${name} (${number})${ext}`)
-    // To most disks, names that differ only in case are one.
+    // Most disks ignore upper and lower case in names.
     const key = path.toLowerCase()
     if (reserved.has(key) || existsSync(path)) continue
     reserved.add(key)

@@ -1,4 +1,4 @@
-/** What the tabs of a surface download. The window learns names; the paths stay here. */
+/** The downloads of a surface's tabs. The window learns only names; the paths stay here. */
 import { access } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import type { DownloadItem, Session, WebContents } from '../../../../shell'
@@ -11,11 +11,11 @@ const MAX_DOWNLOADS_KEPT = 10
 
 type Outcome = { ok: true } | { ok: false; reason: 'not_found' | 'missing' | 'error' }
 
-/** A storage session has one hook, however many windows come and go. It hands a download to the owner of its page. */
+/** A storage session allows one hook, whatever the number of windows. It passes a download to the owner of its page. */
 const hooked = new WeakSet<Session>()
 const owners = new WeakMap<WebContents, (item: DownloadItem) => void>()
 
-/** `closeUnused` is for a tab that a link has opened for nothing but a file. */
+/** `closeUnused` closes a tab that a link opened only for a download. */
 export function createDownloads(core: SurfaceCore, closeUnused: (tab: Tab) => void) {
   const { downloads, options } = core
   const savedPaths = new WeakMap<BrowserDownloadItem, string>()
@@ -61,7 +61,7 @@ export function createDownloads(core: SurfaceCore, closeUnused: (tab: Tab) => vo
     core.saveSession()
   }
 
-  /** Answers what gives the path free again. */
+  /** Returns the function that releases the path. */
   function chooseTarget(item: DownloadItem, fileName: string) {
     const free = resolveDownloadPath(options.getDownloadsDir(), fileName)
     if (options.promptSaveLocation) {

@@ -1,4 +1,4 @@
-/** Sends a tab somewhere. What becomes of it is told by its page's events. */
+/** Sends a tab to an address. Its page's events report the result. */
 import { isLocalPathInput, normalizeUrl } from '../address'
 import { MAX_URL_LEN } from '../limits'
 import type { SurfaceCore } from './surfaceCore'

@@ -16,12 +16,12 @@ export interface SurfaceOptions {
   getDownloadsDir(): string
   /** The person is asked where each download goes. */
   promptSaveLocation?: boolean
-  /** Answers what went wrong, or nothing. */
+  /** Returns the error, or an empty text. */
   openDownloadFile(path: string): Promise<string>
   revealDownloadFile(path: string): void
-  /** A view is kept ready, so that the next tab doesn't wait for one. */
+  /** Keeps a view ready, so that the next tab opens at once. */
   prewarm?: boolean
-  /** The tabs of the last start, as they were saved. Once: afterwards, and while they can't be read, there are none. */
+  /** The saved tabs of the last start. Undefined after the first success, and while they can't be read. */
   takeSession?(): unknown
   onSessionChange?(session: BrowserSession): void
   hostedBoard?: HostedBoard
@@ -34,7 +34,7 @@ export interface HostedBoard {
   configureHostedSession(session: Session, scope: BoardScope): void
 }
 
-/** Whose board a tab shows. Each person and computer has a storage partition of their own. */
+/** Whose board a tab shows. Each person and computer has its own storage partition. */
 export interface BoardScope {
   projectId: string
   computer: { business_id: string; workspace_id: string; name: string }

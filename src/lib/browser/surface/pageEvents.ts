@@ -1,4 +1,4 @@
-/** Keeps a tab's record true to its page, and decides about what the page starts by itself. */
+/** Keeps a tab's record in step with its page, and decides what the page may start by itself. */
 import type { ShellEvent } from '../../../../shell'
 import { isHttpUrl } from '../../base/text/webAddress'
 import { DEFAULT_URL, normalizeUrl, webAddressOf } from '../address'
@@ -23,7 +23,7 @@ export function wireWebContentsEvents(
   const { page, shown } = tab
   const { historyStore, logTelemetry, platform } = core.options
   const incidentWindow = `${process.pid}.${page.id}`
-  /** Set while the view holds the engine's error page, which tries again by itself and tells of no second failure. */
+  /** Set while the view shows the engine's error page, which retries by itself and reports no second failure. */
   let failure: number | null = null
 
   function change(fields: Partial<Tab['shown']>): void {
@@ -35,7 +35,7 @@ export function wireWebContentsEvents(
     canGoForward: page.navigationHistory.canGoForward(),
   })
 
-  /** A page that goes from under the pointer doesn't tell that it has left the link. */
+  /** A page that goes away under the pointer doesn't report leaving the link. */
   function forgetHover(): void {
     if (tab === core.active) core.shown.hoverUrl = ''
   }
@@ -51,13 +51,13 @@ export function wireWebContentsEvents(
   page.on('did-navigate', (_event, url) => {
     tab.isBlank = !isHttpUrl(url)
     if (tab.isBlank) {
-      // A view also begins with an empty page.
+      // While the first address is awaited, this is only the new view's empty page.
       if (!tab.isAwaited) takeAddressBack(tab)
       return core.emitState()
     }
     failure = null
     tab.isAwaited = false
-    // The title may have come first, or never come.
+    // Read here, as the title's event may come earlier or never.
     const title = page.getTitle().slice(0, MAX_TITLE_LEN)
     Object.assign(shown, { url, title, crashed: false, audible: false, findResult: null })
     void historyStore.record(url, title)
@@ -104,7 +104,7 @@ export function wireWebContentsEvents(
   })
   page.on('audio-state-changed', ({ audible }) => audible !== shown.audible && change({ audible }))
   page.on('found-in-page', (_event, { matches, activeMatchOrdinal: ordinal }) => {
-    // The answer may come after the search was emptied.
+    // The result may arrive after the search was cleared.
     if (shown.findText) change({ findResult: { matches, ordinal } })
   })
 
@@ -112,9 +112,9 @@ export function wireWebContentsEvents(
   page.on('will-navigate', keepOnTheWeb)
   page.on('will-redirect', keepOnTheWeb)
   page.setWindowOpenHandler(({ url, disposition, afterPress, popUp }) => {
-    // A board has a storage of its own, which no other tab gets.
+    // A board has its own storage, which no other tab gets.
     const kept = tab.board ? undefined : popUp
-    // Some pages open the window at the press, and ask their server then where to send it.
+    // Some pages open an empty window on a press, and ask their server for its address afterwards.
     const isSafe = normalizeUrl(url) || (kept && url === DEFAULT_URL)
     const refusal = !isSafe ? 'unsafe_url' : !afterPress ? 'unasked' : undefined
     if (refusal) logTelemetry('browser_popup', { ok: false, reason: refusal })
@@ -126,7 +126,7 @@ export function wireWebContentsEvents(
     const hadKeyboard = tab.isAttached
     closeUnused(tab)
     if (!hadKeyboard) return
-    // Otherwise it would go with the page.
+    // The keyboard's focus would disappear with the page.
     core.options.getWindow().webContents.focus()
     if (core.active) void core.offerKeyboard(core.active)
   })

@@ -1,4 +1,4 @@
-/** What is done with the page of a tab. Where the id may be left out, it is the active tab. */
+/** Operations on a tab's page. Without an id they use the active tab. */
 import { mkdir } from 'node:fs/promises'
 import { succeeds } from '../../base/async/outcomes'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
@@ -29,7 +29,7 @@ export function createPageTools(core: SurfaceCore) {
       core.emitState()
     })
 
-  /** The text stays, for the next match. */
+  /** Keeps the search text, for the next match. */
   function closeFind(id?: number): true {
     const tab = core.tabOrActive(id)
     if (tab) tab.shown.findResult = null
@@ -63,7 +63,7 @@ export function createPageTools(core: SurfaceCore) {
     return true
   }
 
-  /** Into the downloads folder, without asking. */
+  /** Saves into the downloads folder without asking. */
   async function savePageAsPdf(id?: number): Promise<boolean> {
     const tab = core.tabOrActive(id)
     if (!tab) return false

@@ -1,4 +1,4 @@
-/** The tabs of a surface as they are kept for the next start. */
+/** The saved form of a surface's tabs, for the next start. */
 import { listOf, recordOf } from '../../base/json/fields'
 import { restorableTabUrl } from '../address'
 import { MAX_TABS } from '../limits'
@@ -13,7 +13,7 @@ export interface BrowserSession {
 export const serializeSession = (tabs: Tab[], active: Tab | undefined): BrowserSession =>
   sanitizeSessionSnapshot({ tabs: tabs.map(describeTab), activeIndex: active && tabs.indexOf(active) })
 
-/** Keeps what can be opened again. Where the active tab can't, the nearest before it becomes active. */
+/** Keeps the tabs that can be opened again. If the active one can't, the nearest before it becomes active. */
 export function sanitizeSessionSnapshot(value: unknown): BrowserSession {
   const { tabs, activeIndex } = recordOf(value)
   const kept = listOf(tabs)

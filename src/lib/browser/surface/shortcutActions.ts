@@ -6,26 +6,26 @@ import type { Tab } from './tab'
 const press = (field: string, key: object) =>
   `${field}?.dispatchEvent(new KeyboardEvent('keydown', ${JSON.stringify({ ...key, bubbles: true, cancelable: true })}))`
 
-/** What takes a field of the pane at once. The keyboard travels faster than the state, and letters follow it. */
+/** Focuses a field of the pane at once: the state would arrive later than the typed letters. */
 const BEGIN = {
-  // Escape drops what was left there before the person went to the page.
+  // Escape drops text that was left there earlier.
   urlFocusSeq: `{
     const field = document.querySelector('[data-browser-address]')
     ${press('field', { key: 'Escape' })}
     field?.focus()
   }`,
-  // The bar may have to be drawn first, as the pane does for its own key.
+  // The find bar may not be drawn yet, so this sends the pane its own key.
   findSeq: press(`document.querySelector('[data-browser-view]')`, { key: 'f', ctrlKey: true }),
 }
 
-/** Carries out what was pressed inside the page of a tab. */
+/** Carries out a shortcut that was pressed inside a tab's page. */
 export function dispatchBrowserShortcut(
   core: SurfaceCore,
   surface: Operations,
   { id, shown }: Tab,
   action: BrowserAction,
 ): void {
-  /** It was in the browser. Left to the window, the next of these keys would close a chat. */
+  /** Keeps the keyboard in the browser: in the window, the same key could close a chat. */
   const keepKeyboard = () => core.focus()
 
   if (switchesTab(action)) {
@@ -39,7 +39,7 @@ export function dispatchBrowserShortcut(
     core.shown[counter]++
     core.emitState()
   }
-  /** A field of the pane gets the keyboard only once the window's own page has it. */
+  /** A field of the pane can have the focus only when the window's own page has it. */
   function focusField(counter: keyof typeof BEGIN): void {
     const { webContents } = core.options.getWindow()
     webContents.executeJavaScript(BEGIN[counter]).catch(() => {})

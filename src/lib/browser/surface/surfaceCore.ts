@@ -1,4 +1,4 @@
-/** What all parts of a surface work on: its tabs and signals, where their views lie, and who is told of a change. */
+/** What all parts of a surface share: its tabs and signals, the position of their views, and the listeners. */
 import type { LoadOptions, Rectangle } from '../../../../shell'
 import type { BrowserDownloadItem, BrowserSurfaceState } from '../../../types'
 import { MAX_TABS } from '../limits'
@@ -22,7 +22,7 @@ const UNTOUCHED = {
   chatToggleSeq: 0,
 }
 
-/** What a window is told while nobody has used its browser. */
+/** The state of a window whose browser hasn't been used. */
 export const EMPTY_SURFACE: BrowserSurfaceState = {
   tabs: [],
   activeTabId: null,
@@ -61,7 +61,7 @@ export class SurfaceCore {
     return this.tab(id ?? this.active?.id)
   }
 
-  /** False when there is no such tab, which is then the family's last failure. */
+  /** Without a tab it returns false and notes `no_tab` as the family's last failure. */
   act(family: ActionFamily, tab: Tab | undefined, action: (tab: Tab) => unknown): boolean {
     if (!tab) return this.fail(family, 'no_tab')
     this.failures.delete(family)
@@ -74,7 +74,7 @@ export class SurfaceCore {
     return false
   }
 
-  /** What fails is also told by the page. What was stopped, or had no content, leaves it as it is. */
+  /** The page's events also report a failure. A load that was stopped or had no content leaves the old page. */
   load(tab: Tab, url: string, options?: LoadOptions): void {
     const load = tab.page.loadURL(url, options)
     tab.load = load
@@ -86,7 +86,7 @@ export class SurfaceCore {
     })
   }
 
-  /** What was asked for in the window may come when the person has long begun to write elsewhere in it. */
+  /** When the page arrives, the person may long be writing elsewhere in the window. */
   async offerKeyboard(tab: Tab): Promise<void> {
     const { webContents } = this.options.getWindow()
     const isWriting = await webContents.executeJavaScript(IS_WRITING).catch(() => true)
@@ -104,13 +104,13 @@ export class SurfaceCore {
     }
   }
 
-  /** The keyboard goes to the page in sight, or to the window's own. */
+  /** Focuses the visible page, or the window's own. */
   focus(): void {
     const shown = this.active?.isAttached ? this.active.page : this.options.getWindow().webContents
     shown.focus()
   }
 
-  /** After every change that can be seen: the views follow it, then the listeners. */
+  /** Called after every visible change: updates the views, then the listeners. */
   emitState(): void {
     this.#attachActiveView()
     const state = this.getState()
@@ -118,12 +118,12 @@ export class SurfaceCore {
       try {
         listener(state)
       } catch {
-        // A window that can't be told is going, and the others still want to know.
+        // A window that can't be reached is closing, and the other listeners still need the state.
       }
     }
   }
 
-  /** The tabs that a closing window closes are the ones to come back. */
+  /** Not while the window closes: the tabs that this closes must come back. */
   saveSession(): void {
     if (!this.isDestroyed) this.options.onSessionChange?.(serializeSession(this.tabs, this.active))
   }
@@ -148,7 +148,7 @@ export class SurfaceCore {
     const window = this.options.getWindow()
     if (window.isDestroyed()) return
     const wanted = this.shown.visible && this.active && hasPage(this.active) ? this.active : undefined
-    // The new one first, so that nothing shows between two pages.
+    // Adds the new view first, so that nothing shows between two pages.
     if (wanted && !wanted.isAttached) {
       this.applyBoundsToTab(wanted)
       window.contentView.addChildView(wanted.view)

@@ -10,20 +10,20 @@ export interface Tab {
   readonly view: WebContentsView
   readonly page: WebContents
   readonly board?: BoardScope
-  /** What the window is told of it. */
+  /** The tab's state as the window gets it. */
   readonly shown: Omit<BrowserTab, 'id'>
   isAttached: boolean
-  /** It was opened for an address, and no page has come from there yet. */
+  /** The tab was opened for an address, and no page has arrived yet. */
   isAwaited: boolean
-  /** The document in the view is no web page's: one that opened this tab, or was opened by it, can write into it. */
+  /** The view holds no web page but a document that the tab's opener, or a window opened by it, can write into. */
   isBlank: boolean
-  /** The latest that was asked for. */
+  /** The latest load. */
   load?: Promise<void>
-  /** The keyboard goes to the page when the next one has arrived. */
+  /** The next page to arrive gets the keyboard. */
   focusOnCommit: boolean
 }
 
-/** One id names one tab across all windows. */
+/** Ids are unique across all windows. */
 let lastId = 0
 
 export const newTab = (
@@ -69,14 +69,11 @@ export function describeTab({ id, board, shown: { failedWebUrl, ...shown } }: Ta
   }
 }
 
-/** Otherwise the pane draws the area itself: its start screen, or a way to recover. */
+/** Without a page, the pane draws the area itself: its start screen, or a way to recover. */
 export const hasPage = ({ isBlank, shown: { url, crashed, loadError } }: Tab): boolean =>
   !isBlank && url !== DEFAULT_URL && !crashed && loadError === null
 
-/**
- * For a tab that was sent somewhere and didn't arrive: it still shows what it did. With the other address it would go
- * there again at every start.
- */
+/** For a tab that didn't reach its address and still shows the old page. Else it would try again at every start. */
 export function takeAddressBack({ page, shown }: Tab): void {
   const url = page.getURL()
   if (!url.startsWith('chrome-error:')) shown.url = webAddressOf(url) ?? DEFAULT_URL

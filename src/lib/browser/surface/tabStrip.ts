@@ -1,4 +1,4 @@
-/** Opening, closing and ordering the tabs of a surface, those of the last start too. */
+/** Opens, closes and orders the tabs of a surface, also those of the last start. */
 import type { LoadOptions, PopUp } from '../../../../shell'
 import { DEFAULT_URL, leavesSite, normalizeUrl, restorableTabUrl } from '../address'
 import { MAX_TABS } from '../limits'
@@ -12,11 +12,11 @@ const MAX_CLOSED_TABS = 25
 
 export interface OpenTabOptions extends LoadOptions {
   activate?: boolean
-  /** Otherwise at the end. */
+  /** Without it, the tab is added at the end. */
   afterActive?: boolean
-  /** Only for `openHostedPindrell`: it gives the tab a board's storage and script. */
+  /** Only for `openHostedPindrell`: gives the tab a board's storage and script. */
   pindrell?: BoardScope
-  /** The tab is made of it, and its page and its opener's go on talking. */
+  /** Makes the tab from this window, so that its page and the opener's stay connected. */
   popUp?: PopUp
 }
 
@@ -24,13 +24,13 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
   const { tabs, closedTabs } = core
   const { logTelemetry, takeSession } = core.options
 
-  /** Null when the strip is full. What is no address opens a blank tab. */
+  /** Null when the strip is full. Text that is no address opens a blank tab. */
   function openTab(
     text?: string,
     { activate = true, afterActive, pindrell, popUp, fromOtherSite }: OpenTabOptions = {},
   ): number | null {
     const url = normalizeUrl(text) ?? DEFAULT_URL
-    // Whoever opens something first, an engine too: what is open then is what the next start finds.
+    // Restores first, even for an engine, as the tabs from now on are saved for the next start.
     maybeRestoreSession()
     if (core.isFull) {
       logTelemetry('browser_tab_cap', { ok: false, tabCount: tabs.length, maxTabs: MAX_TABS })
@@ -47,7 +47,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
       throw error
     }
     tabs.splice(afterActive && core.active ? tabs.indexOf(core.active) + 1 : tabs.length, 0, tab)
-    // A page in the background is laid out for the room that it will have.
+    // Gives a background page its final size.
     core.applyBoundsToTab(tab)
     wire(tab)
     if (url !== DEFAULT_URL || popUp) core.load(tab, url, { fromOtherSite })
@@ -59,7 +59,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     return tab.id
   }
 
-  /** For a link, beside the page that it is in. The window says so when there is no room. */
+  /** For a link: opens a tab beside its page. If there is no room, the window says so. */
   function openBeside({ page }: Tab, url: string, activate: boolean, popUp?: PopUp): boolean {
     const fromOtherSite = leavesSite(page.getURL(), url)
     if (openTab(url, { afterActive: true, activate, popUp, fromOtherSite }) !== null) return true
@@ -74,7 +74,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
       const url = !tab.board && restorableTabUrl(tab.shown.url)
       if (url) rememberClosed(url, index)
       tabs.splice(index, 1)
-      // Its view leaves the window with it.
+      // Also removes the view from the window.
       tab.page.close()
       if (tab === core.active) makeActive(tabs[index] ?? tabs.at(-1))
       if (tabs.length === 0) core.shown.findOpen = false
@@ -82,7 +82,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
       core.saveSession()
     })
 
-  /** Back to whoever opened it, which is the tab before it. */
+  /** Returns to the tab before it, which has opened it. */
   function closeUnused(tab: Tab): void {
     const opener = tabs[tabs.indexOf(tab) - 1]
     if (tab === core.active && opener) makeActive(opener)
@@ -94,7 +94,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     if (!closed) return false
     const id = openTab(closed.url)
     if (id !== null) return moveTab(id, closed.index)
-    // It can come back once there is room.
+    // The tab can come back once there is room.
     closedTabs.push(closed)
     return false
   }
@@ -125,7 +125,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
 
   function maybeRestoreSession(): void {
     const { tabs: saved, activeIndex } = sanitizeSessionSnapshot(takeSession?.())
-    // The one that is looked at doesn't wait behind a dozen others.
+    // Loads the active tab first, before a dozen others.
     const [wasActive] = saved.splice(activeIndex, 1)
     const id = wasActive && openTab(wasActive.url)
     for (const { url } of saved) openTab(url, { activate: false })

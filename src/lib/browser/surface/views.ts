@@ -53,7 +53,7 @@ export function createViews(core: SurfaceCore) {
       spare = makeLockedView()
       armSpareIdle()
     } catch {
-      // The next tab tries for itself, and tells.
+      // The next tab tries again and reports the failure.
     }
   }
 

@@ -9,7 +9,7 @@ import { jobsStatusLine, type MacBrowserJobsView, macBrowserJobsReducer } from '
 const TITLE = 'Browse from texts on this Mac'
 const PURPOSE = 'What you ask Nuvro in a text message can use a browser window here.'
 
-/** Lets the cloud hand this computer the browsing for requests that the person sent as texts. */
+/** The switch that lets the cloud browse on this computer for requests that the person sent as texts. */
 export function MacBrowserJobsPanel() {
   const workbench = useWorkbench()
   const { bridge } = workbench

@@ -10,7 +10,7 @@ export type MacBrowserJobsEvent =
   | { type: 'begin' | 'finish'; id: number; changing: boolean }
   | { type: 'error'; id: number; message: string }
 
-/** Busy means that the setting is being changed: a sign-in beside that neither begins nor ends it. */
+/** `busy` means that the setting is changing, whatever a sign-in does meanwhile. */
 export function macBrowserJobsReducer(
   state: MacBrowserJobsView,
   event: MacBrowserJobsEvent,

@@ -9,7 +9,7 @@ export interface KnownPage {
   title: string
 }
 
-/** Empty for a blank tab. A tab whose load failed is at the address that failed. */
+/** Empty for a blank tab. After a failed load, the failed address. */
 export const addressOf = (tab: BrowserTab | undefined): string =>
   tab?.failedWebUrl ?? (!tab || tab.url === DEFAULT_URL ? '' : tab.url)
 
@@ -19,7 +19,7 @@ export const shortAddress = (url: string): string =>
 export const titleOf = (tab: BrowserTab): string =>
   (tab.url !== DEFAULT_URL && tab.title) || shortAddress(addressOf(tab)) || 'New tab'
 
-/** Pages that hold every typed word. Addresses that begin with the text come first; else the given order holds. */
+/** Pages that contain every typed word. Addresses that begin with the text come first; the rest keeps its order. */
 export function suggestionsFor(typed: string, pages: readonly KnownPage[]): KnownPage[] {
   const text = shortAddress(typed.trim()).toLowerCase()
   if (!text) return []

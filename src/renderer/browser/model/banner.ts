@@ -1,6 +1,6 @@
 import { MAX_TABS } from '../../../lib/browser/limits'
 
-/** What failed last: an address, a new tab, or something else that was asked of a tab. */
+/** The last failure: of an address, a new tab, or another action on a tab. */
 export interface Banner {
   kind: 'none' | 'nav' | 'open' | 'action'
   reason?: string

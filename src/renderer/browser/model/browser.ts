@@ -1,4 +1,4 @@
-/** What a window knows of its browser, also while the pane is closed, and the ways in which other areas open it. */
+/** What a window knows of its browser, even while the pane is closed, and how other areas open it. */
 import { createStore } from 'zustand/vanilla'
 import type { BrowserLoginAsk, BrowserPermissionAsk, BrowserSurfaceState } from '../../../types'
 import { hiddenChatBeside } from '../../files/hiddenChat'
@@ -6,12 +6,12 @@ import { perWindow } from '../../frame'
 import { type PdfDocument, type PdfTabs, withPdfClosed, withPdfOpen } from './pdfTabs'
 
 export interface BrowserState {
-  /** As the main process last told it. */
+  /** The main process's latest state. */
   surface?: BrowserSurfaceState
   pdfs: PdfTabs
   permissionAsks: readonly BrowserPermissionAsk[]
   loginAsks: readonly BrowserLoginAsk[]
-  /** The field that takes the focus as soon as it is drawn. */
+  /** The field to focus as soon as it is drawn. */
   wantedField?: 'address' | 'find'
 }
 
@@ -61,7 +61,7 @@ export const browserOf = perWindow(workbench => {
     state.setState(now => ({ loginAsks: [...without(now.loginAsks, ask), ask] })),
   )
   bridge.onBrowserLoginClear(ask => state.setState(now => ({ loginAsks: without(now.loginAsks, ask) })))
-  // What the page before this one was asked and didn't answer comes again, and may open the pane.
+  // Questions that were open before a reload arrive again, and may open the pane.
   bridge.browserGetState().catch(() => {})
 
   return {

@@ -1,4 +1,4 @@
-/** What the person does in the open pane, and what it remembers meanwhile. */
+/** What the person does in the open pane, and its state. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { restorableTabUrl } from '../../../lib/browser/address'
@@ -19,11 +19,11 @@ export interface PaneState {
   bookmarks: BrowserBookmark[]
   history: BrowserHistoryEntry[]
   sites: SavedSite[]
-  /** Stands in the address field instead of the tab's address. */
+  /** Shown in the address field instead of the tab's address. */
   typed?: { text: string; isSent?: boolean }
-  /** Asked for and not there yet. The address field is already its own. */
+  /** A requested tab that isn't there yet. The address field already belongs to it. */
   comingTab?: Promise<number | undefined>
-  /** The person has asked for the find bar and not searched yet: the main process doesn't know of it. */
+  /** The find bar is open without a search so far, which the main process doesn't know. */
   isFinding: boolean
 }
 
@@ -38,7 +38,7 @@ export const stripOf = ({ surface, pdfs }: BrowserState): StripTab[] => [
 export const shownTabOf = (state: BrowserState): StripTab | undefined =>
   stripOf(state).find(({ id }) => id === (state.pdfs.activeId ?? state.surface?.activeTabId))
 
-/** None while a PDF is shown. */
+/** Undefined while a PDF is shown. */
 function webTabOf(state: BrowserState): BrowserTab | undefined {
   const tab = shownTabOf(state)
   return isPdf(tab) ? undefined : tab
@@ -79,7 +79,7 @@ export function createPane(bridge: Bridge, browser: Browser) {
     return id
   }
 
-  /** Other windows write the same list. */
+  /** Reads the list first, as other windows write it too. */
   function changeSites(change: (sites: SavedSite[]) => SavedSite[]): void {
     const sites = change(readSavedSites())
     writeSavedSites(sites)
@@ -95,7 +95,7 @@ export function createPane(bridge: Bridge, browser: Browser) {
     clearBanner: () => state.setState({ banner: NO_BANNER }),
     tellNoRoom: () => state.setState({ banner: { kind: 'open', reason: 'tab_cap' } }),
 
-    /** Reads what other windows and engines have added meanwhile. Without it there are only fewer suggestions. */
+    /** Reads what other windows and engines have added. If this fails, there are only fewer suggestions. */
     refresh(): void {
       state.setState({ sites: readSavedSites() })
       bridge
@@ -107,7 +107,7 @@ export function createPane(bridge: Bridge, browser: Browser) {
     },
 
     openTab,
-    /** Nobody waits for the tab before they type: the letters are there when it comes. */
+    /** The person can type before the tab is there, which then gets the text. */
     async newTab(): Promise<void> {
       const comingTab = openTab()
       state.setState({ comingTab, typed: undefined })
@@ -134,13 +134,13 @@ export function createPane(bridge: Bridge, browser: Browser) {
 
     type: (text: string) => state.setState({ typed: { text } }),
     forgetTyped: () => state.setState({ typed: undefined }),
-    /** In the tab that is shown, or a new one. False when the text was refused, which then stays to be mended. */
+    /** Opens the text in the shown tab or a new one. False if it was refused; it then stays in the field. */
     async go(text: string): Promise<boolean> {
       state.setState({ typed: { text, isSent: true } })
       const id = await (state.getState().comingTab ?? webTab()?.id ?? openTab())
       const isGoing =
         id !== undefined && (await attempt(bridge.browserNavigate(id, text), 'nav'))?.ok === true
-      // Whoever has gone on typing keeps that.
+      // Text that was typed meanwhile stays.
       const { typed } = state.getState()
       if (!typed || typed.isSent) state.setState({ typed: isGoing ? undefined : { text } })
       return isGoing
@@ -158,7 +158,7 @@ export function createPane(bridge: Bridge, browser: Browser) {
       browser.focusField('find')
     },
     find(text: string, way?: { forward: boolean; findNext: true }): void {
-      // From here on the main process keeps the bar open, and closes it.
+      // After the first search, the main process keeps the bar open and closes it.
       const handOver = () => text && state.setState({ isFinding: false })
       onWebTab(id => bridge.browserFind(id, text, way).finally(handOver))()
     },

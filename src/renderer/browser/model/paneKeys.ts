@@ -1,4 +1,4 @@
-/** The browser's keys while the focus is in the pane. Inside a page, the main process hears them. */
+/** The browser's shortcuts while the pane has the focus. Inside a page, the main process handles them. */
 import {
   type NamedAction,
   resolveBrowserShortcut,
@@ -15,11 +15,11 @@ export function takeBrowserKey(pane: Pane, event: KeyboardEvent): void {
     machine.platform,
   )
   if (!action || event.defaultPrevented || event.isComposing) return
-  // Also for a key that is held: the window's menu has uses of its own for these.
+  // Also for a held key, as the window's menu uses these keys for other things.
   event.preventDefault()
   if (event.repeat) return
 
-  // These lead out of the field that has the focus, or to its beginning: what stands there isn't being typed any more.
+  // These actions leave the focused field or go to its beginning, so its text isn't being typed any more.
   if (/-tab|^focus|^find$/.test(action))
     (event.target as HTMLElement).closest<HTMLElement>('[data-browser-view]')?.focus()
 

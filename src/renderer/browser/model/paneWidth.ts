@@ -5,7 +5,7 @@ const FRACTION = { min: 0.2, usual: 0.48, max: 0.8 }
 
 export const PANE_WIDTH = { preferred: 680, min: 340 }
 
-/** Kept as a share of the window, so that it suits a window of another size too. */
+/** Saved as a share of the window, so that it fits other window sizes. */
 export const paneWidth = {
   get max() {
     return innerWidth * FRACTION.max

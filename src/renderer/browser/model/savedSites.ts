@@ -1,4 +1,4 @@
-/** The sites on a new tab: those that the person visited, the latest first, then those that they imported. */
+/** The sites on a new tab: first the visited ones, the latest first, then the imported ones. */
 import type { Bridge } from '../../../../bridge/page'
 import { listOf, numberOf, recordOf, textOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
@@ -24,7 +24,7 @@ export const readSavedSites = (): SavedSite[] =>
 
 export const writeSavedSites = (sites: SavedSite[]) => windowStorage.write(SITES_KEY, JSON.stringify(sites))
 
-/** A visit counts for the site's front page, so that an hour on one site doesn't push all others out. */
+/** Saves only the site's front page, so that an hour on one site doesn't push all others out. */
 export function withVisit(
   sites: SavedSite[],
   page: { url: string; title: string },

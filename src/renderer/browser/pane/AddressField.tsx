@@ -10,7 +10,7 @@ export interface AddressFieldProps {
   pane: Pane
   tabId?: number
   url: string
-  /** Buttons at its end. */
+  /** Buttons at the field's end. */
   children: ReactNode
 }
 
@@ -23,19 +23,19 @@ export function AddressField({ pane, tabId, url, children }: AddressFieldProps) 
   const suggestions =
     isSuggesting && typed ? suggestionsFor(typed.text, [...bookmarks, ...sites, ...history]) : []
 
-  // Whatever arrives leaves alone what is being typed. Whoever has gone on to the page sees where it leads.
+  // A new address replaces typed text only when the field isn't focused.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab or page has come
   useLayoutEffect(() => {
     if (document.activeElement !== field.current || !document.hasFocus()) pane.forgetTyped()
   }, [tabId, url])
 
-  // A restored tab's address may come after the focus did. What is typed next still replaces it.
+  // A restored tab's address may arrive after the focus. It is selected, so that typing replaces it.
   const unedited = !typed && url
   useLayoutEffect(() => {
     if (unedited && document.activeElement === field.current) field.current?.select()
   }, [unedited, field])
 
-  /** The keys that follow are still the browser's. */
+  /** Moves the focus to the pane, so that the next keys still go to the browser. */
   const leave = () => field.current?.closest<HTMLElement>('[data-browser-view]')?.focus()
 
   async function go(text: string): Promise<void> {
@@ -96,7 +96,7 @@ export function AddressField({ pane, tabId, url, children }: AddressFieldProps) 
               role="option"
               tabIndex={-1}
               aria-selected={index === selectedSuggestion}
-              // Before the field loses the focus, and the list with it.
+              // On `mousedown`, before the field loses the focus and the list closes.
               onMouseDown={event => {
                 event.preventDefault()
                 void go(page.url)

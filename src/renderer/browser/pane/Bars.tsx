@@ -1,4 +1,4 @@
-/** What needs the person's eye or answer, in lines between the toolbar and the page. */
+/** Notices and questions in lines between the toolbar and the page. */
 import { Hourglass, KeyRound, ShieldQuestion, TriangleAlert, X } from 'lucide-react'
 import { useStore } from 'zustand'
 import { siteOf } from '../../../lib/browser/address'
@@ -28,7 +28,7 @@ export function Bars({ pane, tab, permissionAsks, loginAsks }: BarsProps) {
   const loginAsk = loginAsks.find(isOfTab)
   return (
     <>
-      {/* Above all else, so that no other line pushes its buttons to where the page was. */}
+      {/* Always on top, so that no other line moves its buttons to where the page was. */}
       {permissionAsk && <PermissionBar key={permissionAsk.requestId} pane={pane} ask={permissionAsk} />}
       {banner && (
         <div className="ui-bar browser-bar" role="alert" data-tone="danger">

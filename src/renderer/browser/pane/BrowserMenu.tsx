@@ -40,7 +40,7 @@ export function BrowserMenu({
         <Pages pane={pane} pages={recent} none="No page has been visited yet." />
       </SubMenu>
       <MenuLine />
-      {/* After the menu has given the focus back to its button. */}
+      {/* Waits until the closing menu has given the focus back to its button. */}
       {forPage('Find in page', 'F', () => setTimeout(pane.openFind, 50))}
       {forPage('Zoom in', '+', () => pane.zoom('in'))}
       {forPage('Zoom out', '-', () => pane.zoom('out'))}

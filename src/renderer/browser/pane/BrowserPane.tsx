@@ -16,7 +16,7 @@ import { StatusLine } from './StatusLine'
 import { TabStrip } from './TabStrip'
 import { Toolbar } from './Toolbar'
 
-/** Everything of the browser but its pages, which the main process lays over `PageArea`. */
+/** The whole browser except its pages, which the main process lays over `PageArea`. */
 export function BrowserPane({ onClose }: { onClose: () => void }) {
   const workbench = useWorkbench()
   const browser = browserOf(workbench)
@@ -45,7 +45,7 @@ export function BrowserPane({ onClose }: { onClose: () => void }) {
     toldSeq.current = noRoomSeq
   }, [pane, noRoomSeq])
 
-  // The control that had the focus may just have gone. The next key is still meant for the browser.
+  // If the focused control has just disappeared, the next key is still meant for the browser.
   const hadFocus = section.current?.contains(document.activeElement)
   useEffect(() => {
     if (hadFocus && document.hasFocus() && document.activeElement === document.body) section.current?.focus()
@@ -60,7 +60,7 @@ export function BrowserPane({ onClose }: { onClose: () => void }) {
       data-browser-view="true"
       data-hides-main-view={isChatHidden || undefined}
       onKeyDown={({ nativeEvent, target, currentTarget }) => {
-        // React also brings the keys of menus, which lie elsewhere in the page.
+        // React also reports keys from menus, which lie elsewhere in the page.
         if (currentTarget.contains(target as Node)) takeBrowserKey(pane, nativeEvent)
       }}
     >

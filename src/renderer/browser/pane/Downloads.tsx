@@ -42,7 +42,7 @@ function downloadStatus({ state, folderName, receivedBytes, totalBytes }: Browse
   if (state === 'in_progress') return 'Downloading…'
   if (state === 'completed') return folderName ? `Saved in ${folderName}` : 'Saved'
   if (state === 'cancelled') return 'Cancelled'
-  // All of it has come, so it is the folder that didn't take it.
+  // All bytes have arrived, so saving to the folder has failed.
   return totalBytes > 0 && receivedBytes === totalBytes
     ? 'Could not be saved there. Download it again to another folder.'
     : 'Failed. Download it again from its page.'

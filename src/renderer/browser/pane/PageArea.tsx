@@ -11,7 +11,7 @@ import { PdfPreview } from './PdfPreview'
 import { StartScreen } from './StartScreen'
 import { usePagePlacement } from './usePagePlacement'
 
-/** By the browser engine's codes. */
+/** By the error codes of the browser engine. */
 const LOAD_FAILURES: Record<number, string> = {
   [-7]: 'It took too long to answer.',
   [-10]: 'It opens only with a name and a password.',
@@ -27,11 +27,11 @@ export interface PageAreaProps {
   pane: Pane
   shown?: StripTab
   pdfs: readonly PdfTab[]
-  /** The main process has told which tabs there are. */
+  /** The main process has reported the tabs. */
   isKnown: boolean
 }
 
-/** The room of the page, and what stands there when no page does. */
+/** The area of the page, and what it shows without one. */
 export function PageArea({ pane, shown, pdfs, isKnown }: PageAreaProps) {
   const area = useRef<HTMLDivElement>(null)
   const isCovered = usePagePlacement(pane.bridge, area, !isPdf(shown))

@@ -5,7 +5,7 @@ import type { PdfFileRead } from '../../../types'
 import { Button, EmptyState, SectionLoading } from '../../ui'
 import type { PdfTab } from '../model/pdfTabs'
 
-/** It stays while another tab is shown, and so keeps its page and zoom. */
+/** Stays mounted while another tab is shown, and so keeps its page and zoom. */
 export function PdfPreview({ bridge, pdf, isShown }: { bridge: Bridge; pdf: PdfTab; isShown: boolean }) {
   const { filePath, rootPath, fileName } = pdf
   const [{ url, failure }, setRead] = useState<{ url?: string; failure?: string }>({})

@@ -6,7 +6,7 @@ import { LargeGlobeIcon } from '../browserIcons'
 import type { KnownPage } from '../model/addresses'
 import type { Pane } from '../model/pane'
 
-/** A blank tab: the places that the person is likely to want. */
+/** Shown in a blank tab: sites that the person is likely to want. */
 export function StartScreen({ pane }: { pane: Pane }) {
   const { bookmarks, sites, importNote } = useStore(pane.state)
   return (

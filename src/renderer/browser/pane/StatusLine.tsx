@@ -6,7 +6,7 @@ const STEP_WORDS: Record<string, string> = {
   screenshot: 'taking a screenshot',
 }
 
-/** Below the page, since nothing can be drawn over it. It is always there, so that the page never jumps. */
+/** Below the page, since nothing can be drawn over that. Always shown, so that the page never jumps. */
 export function StatusLine({ surface }: { surface?: BrowserSurfaceState }) {
   const { hoverUrl, agentActive, agentStep = '' } = surface ?? {}
   return (

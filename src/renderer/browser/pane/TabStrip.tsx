@@ -16,7 +16,7 @@ export function TabStrip({
   pane: Pane
   tabs: StripTab[]
   activeId?: StripTab['id']
-  /** Their question is seen only when they are in front. */
+  /** Tabs with a question, which is visible only when they are in front. */
   askingIds: readonly StripTab['id'][]
 }) {
   return (
@@ -69,7 +69,7 @@ function Entry({
       onDragStart={({ dataTransfer }) => dataTransfer.setData(DRAGGED_TAB, String(tab.id))}
       onDragOver={event => event.preventDefault()}
       onDrop={drop}
-      // The middle button would begin to scroll the strip.
+      // Else the middle button would start scrolling the strip.
       onMouseDown={event => event.button === 1 && event.preventDefault()}
       onAuxClick={({ button }) => button === 1 && pane.close(tab)}
     >
@@ -91,7 +91,7 @@ function Entry({
           tabIndex={-1}
           aria-label={muteLabel}
           title={muteLabel}
-          // The next state shows how it really is.
+          // If this fails, the next state shows that.
           onClick={() => pane.bridge.browserSetMuted(web.id, !web.muted).catch(() => {})}
         >
           <SpeakerIcon muted={web.muted} />

@@ -2,7 +2,7 @@ import { type RefObject, useEffect } from 'react'
 import type { Bridge } from '../../../../bridge/page'
 import { useViewPlacement } from '../../ui/useViewPlacement'
 
-/** Keeps the page's view over its area while it shows the web. Answers whether it has stepped aside. */
+/** Keeps the page's view over its area while it shows the web. Returns whether the view is hidden. */
 export function usePagePlacement(
   bridge: Bridge,
   area: RefObject<HTMLElement | null>,
@@ -15,5 +15,5 @@ export function usePagePlacement(
   return isCovered
 }
 
-/** These fail only for a window that is going. */
+/** These calls fail only for a closing window. */
 const closing = () => {}

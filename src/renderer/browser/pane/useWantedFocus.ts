@@ -3,8 +3,8 @@ import { useStore } from 'zustand'
 import type { Browser, BrowserState } from '../model/browser'
 
 /**
- * For a field that takes the focus, with its text selected, whenever the browser wants it there. Where the keyboard has
- * come first, somebody may be typing already.
+ * Focuses a field and selects its text when the browser wants it. If it already has the focus, the person may be
+ * typing.
  */
 export function useWantedFocus(browser: Browser, name: BrowserState['wantedField']) {
   const field = useRef<HTMLInputElement>(null)

@@ -1,4 +1,4 @@
-/** The actions that do something in the page. The gate comes first, so that a refusal has changed nothing. */
+/** The actions that change the page. The gate comes first, so that a refused action has changed nothing. */
 import type { Point, WebContents } from '../../../../../shell'
 import { textOf } from '../../../base/json/fields'
 import type { Action, AgentCall } from '../agentCall'
@@ -28,7 +28,7 @@ export const type: Action = async (call, { ref = '', text, submit }) => {
     selected?: true
     focusIsElsewhere: boolean
   }>(page, ref, `prepareTyping(el, ${wanted})`)
-  // Enter goes to the focus, whichever element was named.
+  // Enter goes to the focused element, whichever was named.
   if (submit && focusIsElsewhere) await driver.guardAgent(page, { enter: true })
   if (!selected) await driver.runInPage(page, `insertText(${wanted})`)
   await (submit ? pressKey(call, page, 'Enter') : driver.sleep(INPUT_SETTLE_MS))

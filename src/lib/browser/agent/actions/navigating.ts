@@ -1,4 +1,4 @@
-/** The actions that decide which page is there. */
+/** The actions that choose the page. */
 import { normalizeUrl } from '../../address'
 import { type Action, type AgentCall, wholeNumberOf } from '../agentCall'
 
@@ -20,7 +20,7 @@ export const open: Action = async (call, args) => {
     throw new Error('That site is not on the allowed list for Nuvro on this Mac.')
   if (namesTab && panel) switchTab(call, args.tab)
   const page = call.pageToLoadInto(args.new_tab === true)
-  // Now, since the person may go to another tab while this one loads.
+  // Read now, as the person may switch tabs while this one loads.
   const tab_id = panel?.activeTabId() ?? null
   call.refuseIfHeld(page)
   await driver.load(page, url)

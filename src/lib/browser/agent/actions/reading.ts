@@ -1,4 +1,4 @@
-/** The actions that leave the page as it is. */
+/** The actions that don't change the page. */
 import { trimmedTextOf } from '../../../base/json/fields'
 import { clampInteger } from '../../../base/text/clampInteger'
 import type { Action } from '../agentCall'
@@ -19,7 +19,7 @@ export const find: Action = async (call, args) => {
   return call.read(call.page(), words)
 }
 
-/** Any one of the conditions is enough. */
+/** Ends as soon as one of the conditions holds. */
 export const wait: Action = async (call, args) => {
   const text = trimmedTextOf(args.text).slice(0, 200)
   const selector = trimmedTextOf(args.selector).slice(0, 300)
@@ -58,7 +58,7 @@ export const screenshot: Action = async call => {
   const page = call.page()
   await panel?.waitVisible()
   const capture = () => driver.inTime(page, () => page.capturePage())
-  // A page that has no frame ready refuses.
+  // Capturing fails while the page has no frame ready.
   const whole = await capture()
     .catch(() => driver.sleep(CAPTURE_RETRY_MS).then(() => capture()))
     .catch(() => {

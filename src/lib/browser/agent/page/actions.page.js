@@ -1,4 +1,4 @@
-/** What an agent's actions do inside the page. A refusal is an answer with `error`. */
+/** What an agent's actions do inside the page. A refusal is a result with `error`. */
 import { enclosing, focusedElement, isPassword, isSecret, resolveRef } from './elements.page.js'
 
 const PASSWORD = { error: 'That is a password field. Ask the person to type it themselves.' }
@@ -6,7 +6,10 @@ const SECRET = {
   error: 'This page holds a password or card details, so no script runs on it. Use browser_read.',
 }
 
-/** Numbers are those of the latest read. @param {string} ref @param {number | null} generation @param {(el: Element) => object} act */
+/**
+ * A `ref` holds only for the latest read.
+ * @param {string} ref @param {number | null} generation @param {(el: Element) => object} act
+ */
 export function onElement(ref, generation, act) {
   if (generation !== null && document.documentElement.getAttribute('data-nuvro-snap') !== String(generation))
     return { error: 'The page changed since you last read it. Call browser_read and use the new numbers.' }
@@ -19,13 +22,13 @@ export function onElement(ref, generation, act) {
 /** @param {HTMLElement} el */
 export function click(el) {
   const href = enclosing(el, 'a[href]')?.getAttribute('href')
-  // Drawings have no method for it.
+  // SVG elements have no `click`.
   if (el.click) el.click()
   else el.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, composed: true }))
   return { leaves: href !== undefined && !href.startsWith('#') }
 }
 
-/** Chooses a dropdown's option, or selects what a field holds so that typing replaces it. @param {any} el @param {string} text */
+/** Chooses a dropdown's option, or selects a field's text so that typing replaces it. @param {any} el @param {string} text */
 export function prepareTyping(el, text) {
   if (isPassword(el)) return PASSWORD
   el.focus()
@@ -50,7 +53,7 @@ function choose(select, wanted) {
   return { selected: true }
 }
 
-/** The page may have passed the focus on, so this looks again where the text goes. @param {string} text */
+/** Checks the focus again, as the page may have moved it. @param {string} text */
 export function insertText(text) {
   const el = focusedElement({ inFrames: true })
   if (el && isPassword(el)) return PASSWORD
@@ -73,15 +76,18 @@ export function shows(selector, text) {
   try {
     if (selector && document.querySelector(selector)) return true
   } catch {
-    // What is no selector matches nothing.
+    // An invalid selector matches nothing.
   }
   return text !== '' && (document.body?.innerText || document.body?.textContent || '').includes(text)
 }
 
-/** Comes before an agent's expression. */
+/** Checked before an agent's expression runs. */
 export const refuseSecrets = () => (holdsSecret(document) ? SECRET : {})
 
-/** Runs where it can only look, and answers a text. @param {string | null} ref @param {(el?: Element | null) => unknown} expression */
+/**
+ * Runs where an expression can only read, and returns text.
+ * @param {string | null} ref @param {(el?: Element | null) => unknown} expression
+ */
 export function readExpression(ref, expression) {
   try {
     const el = ref ? resolveRef(ref) : null
@@ -91,7 +97,10 @@ export function readExpression(ref, expression) {
   }
 }
 
-/** As far as a script of the page could reach. @param {Document | ShadowRoot | null | undefined} root @returns {boolean} */
+/**
+ * Searches every frame and shadow root that a page's script could reach.
+ * @param {Document | ShadowRoot | null | undefined} root @returns {boolean}
+ */
 const holdsSecret = root =>
   [...(root?.querySelectorAll('*') ?? [])].some(
     (/** @type {any} */ el) => (el.value && isSecret(el)) || holdsSecret(el.shadowRoot ?? el.contentDocument),

@@ -4,7 +4,10 @@ import { enclosing, focusedElement, iconLabel, isField, oneLine, resolveRef } fr
 const CONTROLS = `button, a[href], input, select, summary, [role=button], [role=link], [role=checkbox], [role=switch],
   [role=menuitem], [role=radio]`
 
-/** Without a ref, what has the focus. `climb` goes up to the control around it. @param {string | null} ref @param {boolean} climb */
+/**
+ * Without a ref, the focused element. `climb` goes up to the control around it.
+ * @param {string | null} ref @param {boolean} climb
+ */
 export function describe(ref, climb) {
   const named = ref ? resolveRef(ref) : focusedElement()
   const el = (climb && enclosing(named, CONTROLS)) || named
@@ -33,7 +36,7 @@ export function describe(ref, climb) {
     href: tag === 'a' && typeof el.href === 'string' ? el.href : '',
     autocomplete: cleaned(el.getAttribute('autocomplete')),
     inForm: Boolean(form),
-    // Each is cut by itself, or a long address would push the buttons out.
+    // Each part is cut by itself, so that a long address leaves room for the buttons.
     formText: form ? [joined(formNames), ...buttonWords(form)].filter(Boolean).join(' ') : '',
     pageUrl: location.href.slice(0, 300),
     searchForm:

@@ -1,4 +1,4 @@
-/** What all page scripts know about elements. Those of a frame have classes of their own, so none asks `instanceof`. */
+/** What all page scripts know about elements. Those of a frame have other classes, so `instanceof` is never used. */
 
 const NOT_FOR_TYPING = ['button', 'submit', 'checkbox', 'radio', 'reset', 'image']
 
@@ -14,7 +14,7 @@ export function resolveRef(ref) {
   return root?.querySelector(`[data-nuvro-ref="${ref}"]`)
 }
 
-/** Of the focus in a shadow root or a frame, a document names only the host. */
+/** For a focus inside a shadow root or a frame, `activeElement` names only the host. */
 export function focusedElement({ inFrames = false } = {}) {
   /** @type {any} */
   let el = document.activeElement
@@ -25,7 +25,10 @@ export function focusedElement({ inFrames = false } = {}) {
   }
 }
 
-/** Also outside the element's shadow root, since a click bubbles there. @param {any} el @param {string} selector @returns {any} */
+/**
+ * Also searches outside the element's shadow root, as a click bubbles there.
+ * @param {any} el @param {string} selector @returns {any}
+ */
 export const enclosing = (el, selector) =>
   el && (el.closest(selector) ?? enclosing(el.getRootNode().host, selector))
 
@@ -35,15 +38,18 @@ export function typeOf(el) {
   return el.localName === 'select' ? 'select' : ''
 }
 
-/** Also once the page's "show" button has made plain text of it: a read leaves its mark. @param {Element} el */
+/**
+ * Also true after the page's "show" button has turned it into plain text: a read marks password fields.
+ * @param {Element} el
+ */
 export const isPassword = el =>
   typeOf(el) === 'password' || el.matches('input:is([data-nuvro-password], [autocomplete$="-password" i])')
 
-/** What it holds is never told to an agent. @param {Element} el */
+/** An agent never learns this field's value. @param {Element} el */
 export const isSecret = el =>
   isPassword(el) || el.matches('input:is([autocomplete~=cc-number i], [autocomplete~=cc-csc i])')
 
-/** What the picture says in a control that has no words of its own. @param {Element} el */
+/** The picture's label in a control without words. @param {Element} el */
 export function iconLabel(el) {
   const icon = el.querySelector('[aria-label], img[alt], [title]')
   return ['aria-label', 'alt', 'title'].map(name => icon?.getAttribute(name)).find(Boolean)

@@ -19,16 +19,16 @@ export function refOf(value: unknown): string | null {
 
 export const snapshotScript = (words = ''): string => script(snapshot, `snapshot(${literals(words)})`)
 
-/** Without a ref it describes what has the focus. */
+/** Without `ref`, describes the focused element. */
 export const describeScript = (ref: string | null, climb: boolean): string =>
   script(describe, `describe(${literals(ref, climb)})`)
 
 /** `code` may use what `actions.page.js` exports. */
 export const actionScript = (code: string): string => script(actions, code)
 
-/** What an agent's expression reads, of the whole page or of one element. */
+/** Reads an agent's expression for the whole page or one element. */
 export const expressionScript = (expression: string, ref: string | null): string =>
-  // It stands outside, where none of our names hides one of the page's, and may end in a comment.
+  // The expression stands outside our script, whose names would hide the page's, and may end in a comment.
   `(expression => ${script(actions, `readExpression(${literals(ref)}, expression)`)})(function (el) { return (${expression}\n) })`
 
 /** Values as the arguments of a call. */

@@ -1,4 +1,4 @@
-/** Reads the page, and numbers what can be clicked or filled. Every frame and shadow root counts for itself. */
+/** Reads the page, and numbers what can be clicked or filled, separately for every frame and shadow root. */
 import { iconLabel, isField, isPassword, isSecret, oneLine, typeOf } from './elements.page.js'
 
 const INTERACTIVE = `a[href], button, input:not([type=hidden]), textarea, select, summary, [role=button], [role=link],
@@ -9,7 +9,7 @@ const MAX_NUMBERED = 2000
 const MAX_OPTIONS = 20
 const MAX_DEPTH = 4
 
-/** With words, it lists all that contains them and nothing else. */
+/** With `words`, lists all elements that contain them, and only those. */
 export function snapshot(words = '') {
   const query = words.toLowerCase()
   const counter = /** @type {{ __nuvroSnap?: number }} */ (window)
@@ -118,7 +118,7 @@ function choicesOf({ options, selectedOptions }, query) {
   }
 }
 
-/** Tabs stay: they part the cells of a table. */
+/** Keeps tabs, which separate a table's cells. */
 const bodyText = () =>
   (document.body?.innerText || document.body?.textContent || '')
     .replace(/\r\n?/g, '\n')

@@ -1,4 +1,4 @@
-/** Hands engines their way to the application's tools, and routes what comes in. */
+/** Gives engines access to the application's tools, and routes their calls. */
 import { join } from 'node:path'
 import { APP_PANE_TOOL } from '../../../apps/panes/appPaneTool'
 import type { ScriptLauncher } from '../../../base/process/scriptLauncher'

@@ -5,7 +5,7 @@ import type { Fields } from '../../../base/json/fields'
 const COMMANDS =
   'Commands: open <url> [--new-tab], tab <n>, read, find <words>, click <n>, type <n> <text> [--submit], press <key>, scroll <up|down>, back, handoff <teammate> <ask>, handoff-status <id>'
 
-/** The call that these words stand for. Throws the usage when they stand for none. */
+/** The call that these words mean. Throws the usage if they mean none. */
 export function parseBrowserCommand(given: string[]): { name: string; args: Fields } {
   if (given[0] === 'app') return appPaneCli(given.slice(1))
   const { words, new_tab, submit, from, project_path } = takeFlags(given)
@@ -55,7 +55,7 @@ export function parseBrowserCommand(given: string[]): { name: string; args: Fiel
   }
 }
 
-/** Only these four are flags, wherever they stand: any other word with dashes is text to type. */
+/** Only these four are flags, in any position: other words with dashes are text to type. */
 function takeFlags([...given]: string[]) {
   const words: string[] = []
   const flags: { new_tab?: true; submit?: true; from?: string; project_path?: string } = {}

@@ -1,4 +1,4 @@
-/** The tool server that an engine starts. It hands each call to the application, and words the answer for a model. */
+/** The tool server that an engine starts. It passes each call to the application, and words the answer for a model. */
 import { APP_PANE_TOOL } from '../../../apps/panes/appPaneTool'
 import { type Fields, textOf } from '../../../base/json/fields'
 import { INTERFACE_TOOL_NAMES, INTERFACE_TOOLS } from '../../../look/store/interfaceTools'

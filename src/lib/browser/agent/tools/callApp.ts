@@ -3,10 +3,10 @@ import type { Fields } from '../../../base/json/fields'
 import { PATIENT_TIMEOUT_MS } from '../../../security/engineQuestions'
 import { type AppCall, postToApp, resolveToken } from '../../controlLine/postToApp'
 
-/** These may wait for the person. */
+/** Tools that may wait for the person. */
 const PATIENT_TOOLS = ['browser_ask_login', 'team_handoff', APP_PANE_TOOL.name]
 
-/** A script's call to the application that its environment names. Never fails. */
+/** Calls the application that the script's environment names. Never fails. */
 export const callApp = async (
   env: NodeJS.ProcessEnv,
   call: Pick<AppCall, 'name' | 'args' | 'signal'>,
