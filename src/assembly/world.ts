@@ -1,4 +1,4 @@
-/** Projects as villages, and talks with those who live there. */
+/** Projects as villages, and talks with their teammates. */
 import { worldFeature } from '../features/world/world'
 import { isPidAlive } from '../lib/base/process/processIdentity'
 import type { GoogleSessionCapture } from '../lib/integrations/google/sessionGuard'

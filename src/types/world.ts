@@ -1,9 +1,9 @@
 /** The project's home stage and the world of villages. */
 
-/** What the home stage greets with. */
+/** What the home stage's greeting is made of. */
 export interface OrbContext {
   schema: 'tarquen.orb_context.v1' | (string & {})
-  /** The counts behind the greeting; empty when nothing could be read. */
+  /** The numbers behind the greeting; empty if nothing could be read. */
   greeting_facts: {
     threadCount?: number
     warmThreadCount?: number
@@ -42,7 +42,7 @@ export interface OrbSuggestion {
   prompt: string
   /** `instant` is answered without an engine, `batch` runs in the background. */
   lane?: 'instant' | 'batch'
-  /** Missions: what a card asks first; nothing is sent until the person confirms. */
+  /** Missions: the question on the card; nothing is sent until the person confirms. */
   confirm?: string
   missionLane?: string
 }
@@ -51,14 +51,14 @@ export interface OrbLoopFeed {
   schema: 'tarquen.orb_loop_feed.v1' | (string & {})
   /** Newest first. */
   rows: OrbLoopFeedRow[]
-  /** The loop's brake. Asking for it by itself leaves a receipt, which would fill these rows. */
+  /** The loop's brake. Read here, as asking for it separately leaves a receipt, which would fill these rows. */
   paused?: boolean
   ok: boolean
   error?: string
 }
 
 export interface OrbLoopFeedRow {
-  /** The receipt's file name, as `proof`. */
+  /** The receipt's file name, like `proof`. */
   id: string
   at: string | null
   actor: string
@@ -87,12 +87,12 @@ export interface WorldMember {
 export type WorldFeatureFile = 'idea.md' | 'build.md' | 'validate.md'
 
 export interface WorldFeature {
-  /** Its folder below `nuvro/features/`. */
+  /** The path of its folder below `nuvro/features/`. */
   key: string
   files: WorldFeatureFile[]
 }
 
-/** A stage file of a feature, or of one that it lies in. */
+/** A stage file of a feature, or of one around it. */
 export interface WorldFeatureSection {
   feature: string
   file: WorldFeatureFile

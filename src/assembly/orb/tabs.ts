@@ -1,4 +1,7 @@
-/** Each window's Orb tab with the servers behind it, and the desktop orb's cloud mode. Nothing runs until it is opened. */
+/**
+ * Each window's Orb tab with its servers, and the desktop orb's cloud mode. Nothing runs until a tab or the orb is
+ * opened.
+ */
 import { join } from 'node:path'
 import { app, dialog, session, WebContentsView } from '../../../shell'
 import { orbCloudFeature } from '../../features/orb/cloud'
@@ -13,7 +16,7 @@ import { windowOfPage } from '../../lib/security/pages'
 import type { Areas } from '..'
 
 export interface OrbTabsArea extends Pick<OrbTabs, 'allowsNavigation' | 'handlesExternal' | 'setVisible'> {
-  /** The menu's "Open the orb". */
+  /** Called by the menu's "Open the orb". */
   requestOrbFromFocusedWindow(): void
 }
 

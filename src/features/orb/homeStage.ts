@@ -1,4 +1,6 @@
-/** Answers the orb's home stage. A window names a project and a label; what is read and written is decided here. */
+/**
+ * Answers the orb's home stage. A window only names a project and a label; what is read and written is decided here.
+ */
 import type { MainBridge } from '../../../bridge/main'
 import { messageOf } from '../../lib/base/errors'
 import { recordOf, textOf } from '../../lib/base/json/fields'
@@ -16,7 +18,7 @@ export interface HomeStageNeeds {
   safeProjectPathAsync: (path: unknown) => Promise<string | null>
   threads: Pick<ThreadStore, 'listThreadsAsync' | 'sweepDovuvuruBgEphemera'>
   orbFeedGlance: OrbFeedGlance
-  /** Somebody is at the machine, and the window that asks can be seen. */
+  /** Whether somebody is at the computer and can see the window that asks. */
   isPersonPresent: (message: PageMessage) => Promise<boolean>
   logTelemetry: LogTelemetry
   now?: () => number
@@ -38,7 +40,7 @@ export function homeStageFeature(needs: HomeStageNeeds): void {
       await threads.sweepDovuvuruBgEphemera(projectId, listed)
       const context = await collectOrbContext(root, { threads: listed, now: startedAt })
 
-      // The stage asks again after every turn. A line in the log is to mean that a person saw the orb.
+      // The stage asks after every turn, but the log should only tell when a person saw the orb.
       const isPresent = await needs.isPersonPresent(message).catch(() => true)
       const sinceLogged = startedAt - (orbOpenLastLogged.get(root) ?? Number.NEGATIVE_INFINITY)
       if (isPresent && sinceLogged >= ORB_OPEN_TELEMETRY_COOLDOWN_MS) {

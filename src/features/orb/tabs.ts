@@ -1,4 +1,4 @@
-/** What a window's Orb tab asks. No answer holds the orb's link. */
+/** The requests of a window's Orb tab. No answer contains the orb's link. */
 import type { MainBridge } from '../../../bridge/main'
 import type { OrbTabs } from '../../lib/orb/tabs/orbTabs'
 import { type IsTrustedSender, trustedOnly } from '../../lib/security/trustedSender'

@@ -59,7 +59,7 @@ export function worldFeature({ bridge, scope, live, town, talk, projectCampaigns
   )
   bridge.handle('worldFeatureFolders', inVillage(readWorldFeatureFolders, 'Feature folders unavailable'))
 
-  /** The map spans all projects, so it asks only that the page is ours, before and after. */
+  /** The map shows all projects, so it only checks that the page is ours, before and after reading. */
   function onMap<Answer>(read: () => Promise<Answer>, unavailable: string) {
     return async (_payload: unknown, message: PageMessage) => {
       const answer = isTrustedSender(message) && (await read().catch(() => null))

@@ -1,4 +1,6 @@
-/** The orb's quick look at a local project's feed. A turn never waits long for it: a slow read serves the next turn. */
+/**
+ * The orb's quick look at a local project's feed. A turn never waits long for it: a slow result serves the next turn.
+ */
 import { createSingleFlights } from '../base/async/singleFlight'
 import { isRecent } from '../base/durations'
 import { type Fields, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../base/json/fields'
@@ -19,7 +21,7 @@ const FEED_GLANCE_MAX_CARDS = 3
 const FEED_GLANCE_MAX_ENTRIES = 20
 
 export function createOrbFeedGlance({ readCards, now = Date.now }: OrbFeedGlanceNeeds) {
-  /** The oldest first. */
+  /** Oldest first. */
   const kept = new Map<string, { glance: Glance; at: number }>()
   const onceAtATime = createSingleFlights<Glance>()
 

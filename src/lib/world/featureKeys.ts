@@ -13,6 +13,6 @@ export function validKey(key: unknown): key is string {
   return parts.length <= 4 && parts.every(part => isSlug(part, 48))
 }
 
-/** The keys of the places that a place lies in, outermost first, and its own. */
+/** The keys of all places around this one, outermost first, and its own. */
 export const keyChain = (key: string): string[] =>
   key.split('/').map((_, depth, parts) => parts.slice(0, depth + 1).join('/'))

@@ -1,6 +1,6 @@
 /**
- * Bounded reads below a project's folder, which anybody may have written. No link is followed, and a file or folder
- * that is swapped while it is read is refused. Each function throws when it refuses.
+ * Bounded reads below a project's folder, whose files aren't trusted. No link is followed, and a file or folder that is
+ * swapped while it is read is refused. Each function throws when it refuses.
  */
 import { type BigIntStats, constants, type Dirent } from 'node:fs'
 import { lstat, open, readdir, realpath } from 'node:fs/promises'
@@ -12,7 +12,7 @@ import { isSafeFileText } from './text'
 
 export async function readWorldFile(root: string, file: string, maxBytes: number): Promise<Buffer> {
   const path = await pathSnapshot(root, file, 'file')
-  // Without O_NONBLOCK, a pipe put in the file's place would hold a thread for ever.
+  // Without O_NONBLOCK, a pipe in the file's place would block a thread for ever.
   const handle = await open(file, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK)
   try {
     const before = await handle.stat({ bigint: true })
@@ -28,7 +28,7 @@ export async function readWorldFile(root: string, file: string, maxBytes: number
     demand(String(await pathSnapshot(root, file, 'file')) === String(path), 'The file was replaced.')
     return buffer.subarray(0, size)
   } finally {
-    // What was read is whole either way.
+    // If this fails, the text has still been read.
     await handle.close().catch(() => {})
   }
 }
@@ -40,7 +40,7 @@ export async function readWorldDirectory(root: string, directory: string): Promi
   return entries
 }
 
-/** A missing folder throws the system's own error, so that it can be told from an unsafe one. */
+/** A missing folder throws the system's own error, which differs from that for an unsafe one. */
 export async function checkedDirectory(base: string, parts: readonly string[]): Promise<string> {
   let path = base
   for (const part of parts) {
@@ -50,7 +50,7 @@ export async function checkedDirectory(base: string, parts: readonly string[]): 
   return path
 }
 
-/** Null when there is no such file. */
+/** Null when the file doesn't exist. */
 export async function readOptionalContextFile(
   directory: string,
   name: string,
@@ -80,7 +80,7 @@ export const folderIdentity = async (folder: string) => String(await pathSnapsho
 
 export const strictText = (bytes: Uint8Array) => new TextDecoder('utf-8', { fatal: true }).decode(bytes)
 
-/** Device and inode of the root and of every level down to the target. */
+/** Device and inode of each folder from the root down to the target. */
 async function pathSnapshot(root: string, target: string, kind: 'file' | 'folder'): Promise<string[]> {
   const below = relative(root, target)
   const parts = below ? below.split(sep) : []

@@ -1,4 +1,6 @@
-/** A window hears of a project only while that is its current one, under the sign-in with which it announced it. */
+/**
+ * A window learns of a project only while that is its current one, and under the sign-in with which it announced it.
+ */
 import type { Outcome, Project } from '../../types'
 import { refuse } from '../base/answers'
 import { demand } from '../base/errors'
@@ -15,10 +17,10 @@ export type WorldScope = Binding & Pick<Project, 'path' | 'kind'>
 
 export interface WorldGuardNeeds {
   isTrustedSender(message: PageMessage): boolean
-  /** Both by the id of the page. */
+  /** Both by page id. */
   worldWindowBindings: ReadonlyMap<number, Binding>
   worldWindowScopeGenerations: ReadonlyMap<number, number>
-  /** Also true for somebody who was signed out and still is. */
+  /** Also true if the person was signed out and still is. */
   verifySession(session: unknown): Promise<boolean>
   projectContextOf(page: Page): Promise<{ ok: boolean; projectId?: string }>
   readProjectsAsync(): Promise<Project[]>
@@ -33,7 +35,7 @@ export function createWorldGuard(needs: WorldGuardNeeds) {
 
   const worldRegisteredProject = async (id: string) => onlyLocalProject(await needs.readProjectsAsync(), id)
 
-  /** The project's row, if the binding holds before and after everything that has to be waited for. */
+  /** The project's row, if the binding holds both before and after all waiting. */
   async function confirm(message: PageMessage, { projectId, generation, session }: Binding) {
     const holds = async () =>
       (await verifySession(session)) &&
@@ -56,7 +58,7 @@ export function createWorldGuard(needs: WorldGuardNeeds) {
   const worldScopeCurrent = async (message: PageMessage, scope: WorldScope): Promise<boolean> =>
     isSamePlace(await confirm(message, scope), scope)
 
-  /** Makes a request's handler of a reader, which gets the project's folder and throws when it has no answer. */
+  /** Turns a reader into a request handler. The reader gets the project's folder, and throws if it has no answer. */
   function createWorldRosterHandler<Found extends object>(
     read: (root: string, input: Record<string, unknown>) => Promise<Found>,
     unavailableMessage: string,
@@ -82,7 +84,7 @@ export function createWorldGuard(needs: WorldGuardNeeds) {
   return { captureWorldScope, worldScopeCurrent, createWorldRosterHandler }
 }
 
-/** An id that two rows share names neither of them. */
+/** Null if two rows share the id. */
 export function onlyLocalProject(projects: readonly Project[], id: string): Project | null {
   const [project, second] = projects.filter(row => row.id === id)
   return project && !second && project.kind !== 'cloud' && hasText(project.path) ? project : null

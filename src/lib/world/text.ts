@@ -1,8 +1,8 @@
-/** What a text from a project's files must be like to be shown in the world. A refused text becomes empty. */
+/** Checks texts from a project's files before they are shown in the world. A refused text becomes empty. */
 import { textOf } from '../base/json/fields'
 import { collapseSpaces } from '../base/text/plainText'
 
-/** Control characters, and those that turn the direction of writing around. */
+/** Control characters, and those that change the direction of writing. */
 const UNSAFE = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u
 
 export const hasUnsafeCharacters = (text: string): boolean => UNSAFE.test(text)
@@ -24,7 +24,7 @@ export function quotedLabel(value: unknown, limit: number): string {
   return fitting(/^("[^"]*"|'[^']*')$/.test(text) ? text.slice(1, -1) : text, limit)
 }
 
-/** One line, shortened to the limit. What is more than `guard` times too long is no label at all. */
+/** One line, shortened to `limit`. Empty if it is more than `guard` times too long. */
 export function cutLabel(value: unknown, limit: number, guard = Infinity): string {
   if (typeof value !== 'string' || value.length > guard * limit) return ''
   const line = collapseSpaces(value)

@@ -3,12 +3,12 @@ import './lavaOrb.css'
 
 export interface LavaOrbGraphicProps {
   className?: string
-  /** With it there is a fourth blob, in a wrapper of this class that the holder moves after the pointer. */
+  /** Adds a fourth blob, in a wrapper of this class, which the parent moves after the pointer. */
   pointerClassName?: string
   style?: CSSProperties
 }
 
-/** The picture of the orb. It fills its holder, unless `style` places it otherwise. */
+/** The picture of the orb. Fills its parent, unless `style` places it otherwise. */
 export const LavaOrbGraphic = ({ className = '', pointerClassName, style }: LavaOrbGraphicProps) => (
   <span className={`orb-lava ${className}`} style={style} aria-hidden>
     {['a', 'b', 'c'].map(blob => (

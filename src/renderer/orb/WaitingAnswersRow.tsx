@@ -5,7 +5,7 @@ import { sum } from '../../lib/base/statistics'
 import { SidebarNavRow, usePlace, useWorkbench } from '../frame'
 import { onParkedChange, readParkedAnswers } from './parkedAnswers'
 
-/** Leads to the stages on which answers wait. The one that is on show offers its own. */
+/** Links to the stages with waiting answers, except the visible one, which offers its own. */
 export function WaitingAnswersRow() {
   const { navigation, projects } = useWorkbench()
   const list = useStore(projects.state, state => state.list)

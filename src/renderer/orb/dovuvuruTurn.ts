@@ -1,4 +1,4 @@
-/** A turn of Dovuvuru, the orb, in its desk: before the person's eyes, or in the background. */
+/** A turn of Dovuvuru, the orb, in its desk: visible to the person, or in the background. */
 import type { Backend, Project } from '../../types'
 import type { Chats, EngineDefaults, SendOptions } from '../chat/model'
 import { untilIdle } from '../chat/model/untilIdle'
@@ -11,7 +11,7 @@ export interface DovuvuruOptions
     'onBackgroundStart' | 'onBackgroundModel' | 'onTextDelta' | 'onServerOptions' | 'onBackgroundResult'
   > {
   background?: boolean
-  /** The run gets a chat of its own under this name, which is archived afterwards. */
+  /** Gives the run its own chat of this name, which is archived afterwards. */
   label?: string
   history?: readonly { q: string; a: string }[]
 }
@@ -77,7 +77,7 @@ export function createDovuvuru({ chats, navigation, findProject, engineDefaults,
 
     let labels: string[] = []
     if (!background) navigation.go({ mainView: 'dovuvuru', projectId: project.id })
-    // Behind a running turn `send` answers at once, and the reply comes later.
+    // While another turn runs, `send` returns at once and the reply comes later.
     const prose = await new Promise<string>((onBackgroundResult, reject) => {
       const options: SendOptions = {
         ...callbacks,
@@ -101,10 +101,10 @@ export function createDovuvuru({ chats, navigation, findProject, engineDefaults,
         })
         .catch(reject)
     })
-    // The chat has made chips of the closing line. The orb's callers make their moves of it.
+    // The chat has turned the closing line into chips. It is restored for callers, who make moves of it.
     const reply = labels.length > 0 ? `${prose}\nOPTIONS: ${JSON.stringify(labels)}` : prose
     if (background) onBackgroundResult?.(reply)
-    // The reply is worth more than a tidy list.
+    // A failure to archive must not lose the reply.
     if (label)
       await archive(project.id, deskKey)
         .then(() => chats.loadThreads(project.id))

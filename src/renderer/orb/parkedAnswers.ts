@@ -1,4 +1,4 @@
-/** Answers that came while the person was busy or elsewhere. They outlive the stage, in the window's storage. */
+/** Answers that arrived while the person was busy or elsewhere. They outlive the stage, in the window's storage. */
 import * as z from 'zod/mini'
 import { DAY_MS } from '../../lib/base/durations'
 import { listOf } from '../../lib/base/json/fields'
@@ -21,7 +21,7 @@ const KEPT_MS = 2 * DAY_MS
 
 const listeners = new Set<() => void>()
 
-/** Answers what ends it. */
+/** Returns the function that stops listening. */
 export function onParkedChange(listener: () => void): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)
@@ -29,7 +29,7 @@ export function onParkedChange(listener: () => void): () => void {
 
 const keyOf = (contextKey: string) => `tarquen.dovuvuru.parked.${contextKey}`
 
-/** `known` counts where nothing is stored. */
+/** `known` is used if nothing is stored. */
 export function readParkedAnswers(
   contextKey: string,
   now: number,
@@ -43,7 +43,7 @@ export function readParkedAnswers(
     .slice(-MAX_PARKED)
 }
 
-/** Answers those that are kept. */
+/** Returns the answers that were stored. */
 export function writeParkedAnswers(contextKey: string, answers: readonly ParkedAnswer[]): ParkedAnswer[] {
   const kept = answers.slice(-MAX_PARKED)
   windowStorage.write(keyOf(contextKey), JSON.stringify(kept))

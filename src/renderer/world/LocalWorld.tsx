@@ -16,7 +16,7 @@ import './world.css'
 
 const LIVE_EVERY_MS = 5000
 
-/** One project as a village. It is made anew for another project or another person. */
+/** One project as a village. Mounted anew for another project or person. */
 export function LocalWorld(props: DockedWorldProps) {
   const { projectId, projectName, draftCache, activityReports, onClose, onTravel } = props
   const { bridge } = useWorkbench()

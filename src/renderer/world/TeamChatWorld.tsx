@@ -6,7 +6,7 @@ import { DockedTeamChatWorld, type WorldHandoff } from '../teamHub/world/DockedT
 import { LocalWorld } from './LocalWorld'
 import { localWorldOf, type OpenWorld } from './useLocalWorld'
 
-/** The open world, in the place of a teammate's desk. */
+/** The open world, shown instead of a teammate's desk. */
 export function TeamChatWorld({ world }: { world: OpenWorld }) {
   const { closeWorld, travelTo } = localWorldOf(useWorkbench())
   useWholeWidth('world', !world.docked)
@@ -24,7 +24,7 @@ export function TeamChatWorld({ world }: { world: OpenWorld }) {
   )
 }
 
-/** The words wait in the teammate's composer, after any that are there: it is the person who sends them. */
+/** Adds the request to the teammate's composer, behind any text there: only the person sends it. */
 function worldTaskHandoff(handoff: WorldHandoff | null): void {
   if (!handoff?.text) return
   const { projectId, member, thread, text } = handoff

@@ -1,4 +1,4 @@
-/** Whether a window's world is open, and what outlives it: drafts, and the way to another village. */
+/** Whether a window's world is open, and what outlives a visit: drafts, and travelling to another village. */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { Project } from '../../types'
@@ -7,11 +7,11 @@ import { perWindow, showNotice, useWorkbench } from '../frame'
 
 export interface OpenWorld {
   project: Project
-  /** Of the project's id, path and kind, and of who is signed in. */
+  /** Made of the project's id, path and kind, and the signed-in person. */
   key: string
   session: string
   draftCache: Map<string, string>
-  /** It leaves the team's sidebar in its place. Otherwise it fills the window below the top bar. */
+  /** Keeps the team's sidebar visible. Otherwise the world fills the window below the top bar. */
   docked: boolean
 }
 
@@ -23,11 +23,11 @@ export const localWorldOf = perWindow(workbench => {
   const account = accountOf(workbench).state
   const state = createStore<{ localWorldProject?: OpenWorld }>(() => ({}))
   const draftCaches = new Map<string, Map<string, string>>()
-  /** A journey closes the world first, and goes on in the same placement. */
+  /** Travelling closes the world first, and then opens the next one in the same layout. */
   let wasDocked = false
   const sessionNow = () => account.getState().config?.accountSession ?? ''
 
-  /** The world that may be shown at the person's place. */
+  /** The world that belongs to the window's current place. */
   function worldHere(): Omit<OpenWorld, 'draftCache' | 'docked'> | undefined {
     const { mainView, projectId } = navigation.state.getState().place
     const project = projects.state.getState().list?.find(({ id }) => id === projectId)

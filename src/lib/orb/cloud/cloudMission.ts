@@ -1,4 +1,4 @@
-/** An approved job at the backend: sent once, and from then on only read. */
+/** An approved job at the backend: sent once, and only read afterwards. */
 import type { OrbCloudJob, OrbJob } from '../../../types'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import { MINUTE_MS } from '../../base/durations'
@@ -33,7 +33,7 @@ export const missionBody = (job: OrbCloudJob, folder: string): Fields => ({
   ],
 })
 
-/** Never rejects. Only a clear refusal counts as not started: after anything else the mission may be running. */
+/** Never rejects. Only a clear refusal counts as not started: after any other failure the mission may be running. */
 export async function sendMission(request: CloudRequest, body: Fields): Promise<News> {
   try {
     const missionId = idOf(await request(MISSIONS, body))
@@ -51,7 +51,7 @@ export async function sendMission(request: CloudRequest, body: Fields): Promise<
   }
 }
 
-/** No news where the answer is missing, or may be of another mission. */
+/** Empty if there is no answer, or if it may be about another mission. */
 export async function readMission(request: CloudRequest, job: OrbCloudJob): Promise<News> {
   const path = job.missionId
     ? `${MISSIONS}/${encodeURIComponent(job.missionId)}?details=true`
@@ -63,7 +63,7 @@ export async function readMission(request: CloudRequest, job: OrbCloudJob): Prom
     }),
   )
   const missionId = idOf(mission)
-  // It was saved, and the application ended before it was sent.
+  // The job was saved, but the application ended before sending it.
   if (isUnheardOf && !job.missionId && job.state === 'queued' && Date.now() - job.startedAt > LONGEST_SEND_MS)
     return { state: 'failed', evidence: ['Not sent: Nuvro was closed too early. Approve it again.'] }
   if (!missionId || missionId !== (job.missionId ?? missionId)) return {}

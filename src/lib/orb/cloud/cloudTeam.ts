@@ -25,7 +25,7 @@ export async function readCloudContext(
   }
 }
 
-/** The one member with this folder or agent id, if it can take a job. */
+/** The only member with this folder or agent id, if it can take a job. */
 export async function findRoutableMember(request: CloudRequest, workspace: OrbCloudWorkspace, name: string) {
   const [member, another] = (await readMembers(request, workspace)).filter(
     row => row.workspace_folder === name || row.runtime_agent_id === name,
@@ -33,7 +33,7 @@ export async function findRoutableMember(request: CloudRequest, workspace: OrbCl
   return member && !another && isRoutable(member) ? named(member) : undefined
 }
 
-/** Null when it can't be had. */
+/** Null if the file can't be read. */
 export async function readCloudFile(request: CloudRequest, workspace: OrbCloudWorkspace, path: string) {
   const answer = await request(`${workspaceRoute(workspace)}/file?path=${encodeURIComponent(path)}`).catch(
     () => null,

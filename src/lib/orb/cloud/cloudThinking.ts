@@ -1,4 +1,4 @@
-/** A turn at the cloud engine that has no tools. The model may ask for a few of the workspace's notes, twice at most. */
+/** A turn at the cloud engine without tools. The model may ask for a few notes of the workspace, at most twice. */
 import type { OrbCloudWorkspace } from '../../../types'
 import { workspaceRoute } from '../../backend/workspaceRoute'
 import { type Fields, listOf, recordOf, trimmedTextOf } from '../../base/json/fields'
@@ -18,7 +18,7 @@ const ROUNDS = 3
 const LONGEST_MESSAGE = 50_000
 const LONGEST_DOCUMENT = 6000
 
-/** Answers the model's last words as they came. */
+/** Returns the model's last reply unchanged. */
 export async function thinkInCloud(message: unknown, cloud: CloudThinking): Promise<string> {
   let prompt = trimmedTextOf(message)
   if (!prompt || prompt.length > LONGEST_MESSAGE) throw new Error('Message is empty or too long.')
@@ -33,7 +33,7 @@ export async function thinkInCloud(message: unknown, cloud: CloudThinking): Prom
 }
 
 function turnBody(prompt: string, { businessId }: OrbCloudWorkspace): Fields {
-  // The backend would take these headings for the start of a request of its own.
+  // The backend would mistake these headings for the start of its own request.
   const request = prompt
     .replaceAll('# Current user message', '# Quoted user message')
     .replaceAll('# Nuvro Desktop identity', '# Quoted desktop identity')

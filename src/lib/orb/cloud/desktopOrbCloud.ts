@@ -1,6 +1,6 @@
 /**
- * On which computer a project's desktop orb works, and all that it does in the cloud. Every action belongs to one
- * account and one selection, and stops when either changes. An approval is saved before it is sent, and sent once.
+ * The computer of a project's desktop orb, and all that the orb does in the cloud. Every action belongs to one account
+ * and one selection, and stops when either changes. An approval is saved before it is sent, and sent once.
  */
 import type {
   OrbCloudAnswers,
@@ -32,18 +32,18 @@ interface Scope {
   workspaces: OrbCloudWorkspace[]
 }
 
-/** One request of a window, from its arrival on. */
+/** One request of a window. */
 interface Action {
   payload: Fields
-  /** Reads the scope anew, for the account with which the action began. */
+  /** Reads the scope again, for the account that started the action. */
   rescope(fresh?: boolean): Promise<Scope>
-  /** No selection was made since, and the orb wasn't closed. */
+  /** False after another selection, or once the orb was closed. */
   isNewest(): boolean
 }
 
 interface CloudAction extends Action {
   workspace: OrbCloudWorkspace
-  /** The window is there, and nothing that it chose has changed. */
+  /** The window is open, and its choices haven't changed. */
   isLive(): Promise<boolean>
 }
 
@@ -63,7 +63,7 @@ export function createDesktopOrbCloud({ cloud, files, projects }: DesktopOrbClou
     isAlive: () => boolean,
   ): Promise<OrbCloudAnswers[keyof OrbCloudAnswers]> {
     const { action: name, projectId } = payload
-    // Before any wait: the order of arrival alone says which selection is the newest.
+    // Counted before any wait, as the order of arrival decides which selection is the newest.
     if (name === 'select' || name === 'invalidate') epochs.set(projectId, (epochs.get(projectId) ?? 0) + 1)
     if (name === 'invalidate') return {}
     const epoch = epochs.get(projectId)
@@ -154,7 +154,7 @@ export function createDesktopOrbCloud({ cloud, files, projects }: DesktopOrbClou
     return { jobs: setting.jobs }
   }
 
-  /** Once the job is saved, what goes wrong is told in the job: the window always learns whether anything was sent. */
+  /** Once the job is saved, failures are reported in it, so the window always learns whether anything was sent. */
   async function approve({ payload, rescope, isLive, workspace: asked }: CloudAction): Promise<OrbCloudJob> {
     const now = await rescope(true)
     const { account, setting } = now
@@ -213,7 +213,7 @@ const selectionOf = ({ account, setting, workspaces }: Scope) => ({
   workspaces,
 })
 
-/** The workspace as the person's membership has it now. */
+/** The workspace as the person's membership currently describes it. */
 function selected({ setting, workspaces }: Scope, asked: unknown = setting.workspace): OrbCloudWorkspace {
   const workspace = workspaces.find(authorized => isSame(authorized, asked))
   if (!workspace) throw new Error('Choose an authorized cloud workspace.')

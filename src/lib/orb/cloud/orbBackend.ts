@@ -1,4 +1,4 @@
-/** What the desktop orb asks of the backend, and how old each answer may be. */
+/** The desktop orb's requests to the backend, and how long each answer is reused. */
 import type { OrbCloudWorkspace } from '../../../types'
 import type { GetConfigPayload } from '../../account/configuration'
 import type { BackendClient } from '../../backend/backendClient'
@@ -18,7 +18,7 @@ export interface OrbBackendNeeds {
   backend: Pick<BackendClient, 'apiJson' | 'apiJsonCached' | 'workspacePickerJson' | 'streamSsePost'>
 }
 
-/** One call for an account that is known already. With a body it is a POST. */
+/** A call for a known account. With a body it is a POST. */
 export type CloudRequest = (path: string, body?: Fields) => Promise<unknown>
 
 const REMEMBERED = { ttlMs: 5000 }

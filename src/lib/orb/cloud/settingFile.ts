@@ -1,4 +1,4 @@
-/** One file for each backend, account and project. It is the only record of the jobs that were sent: never a cache. */
+/** One file for each backend, account and project. It is no cache but the only record of the jobs that were sent. */
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OrbCloudJob, OrbComputerSetting } from '../../../types'
@@ -12,7 +12,7 @@ export type SettingFiles = ReturnType<typeof createSettingFiles>
 export function createSettingFiles(folder: string) {
   const fileOf = (key: string) => join(folder, `${sha256(key)}.json`)
   return {
-    /** Rejects for a file that can't be read, so that nothing writes over it. */
+    /** Rejects for an unreadable file, so that nothing overwrites it. */
     async read(key: string): Promise<OrbComputerSetting> {
       const file = await readJsonStrict(fileOf(key))
       if (!file.ok) throw new Error(file.error)

@@ -8,7 +8,7 @@ import { cleanTitle } from './titles'
 
 const LINE_FEED = 0x0a
 
-/** Notes in the project's `now.md` which move the person chose. */
+/** Writes the chosen move into the project's `now.md`. */
 export async function appendOrbChoice(
   root: string,
   label: unknown,
@@ -27,7 +27,7 @@ export async function appendOrbChoice(
   }
 }
 
-/** A file that somebody wrote by hand may end without a line break. */
+/** A hand-written file may end without a line break. */
 async function appendOwnLine(path: string, line: string): Promise<void> {
   const file = await open(path, 'a+')
   try {

@@ -1,4 +1,4 @@
-/** What the home stage greets with: made from a project's plain files, with no model and no network. */
+/** The home stage's greeting, made from a project's plain files without a model or the network. */
 import { join } from 'node:path'
 import type { OrbContext } from '../../../types'
 import { readsOutside } from '../../base/files/outside'
@@ -20,7 +20,7 @@ export const UNREADABLE_PROJECT: OrbContext = {
   suggestions: [],
 }
 
-/** Creates nothing, and takes what can't be read for empty. */
+/** Creates nothing, and treats unreadable files as empty. */
 export async function collectOrbContext(
   root: string | null,
   known: Pick<ProjectReading, 'threads' | 'now'>,

@@ -1,4 +1,4 @@
-/** Sorts what was read of a project into the groups that a greeting and its moves speak of. */
+/** Sorts what was read of a project into the groups that greetings and moves refer to. */
 
 import { DAY_MS, HOUR_MS } from '../../base/durations'
 import { type Fields, hasText, listOf, recordOf, textOf, timestampOf } from '../../base/json/fields'
@@ -7,7 +7,7 @@ import { localDayKey } from '../../base/text/localDay'
 import { isStoppedByPerson } from '../../tasks/stoppedByPerson'
 import { cleanTitle, dedupeByTitle } from './titles'
 
-/** As others wrote it: anything may be missing or of another type. */
+/** Written by others: any field may be missing or of another type. */
 export interface ProjectReading {
   nowMd?: string
   tasks?: unknown
@@ -83,7 +83,7 @@ const normalizeThreads = (threads: unknown) =>
     }))
     .sort(newestFirst)
 
-/** Proof that a turn ran, and no conversation to go back to. */
+/** Such a thread only proves that a turn ran: nobody can continue it. */
 const isDovuvuruBgThread = ({ id }: Fields) => textOf(id).includes('_dovuvuru_bg_')
 
 const isStalledInProgress = ({ updatedAt }: OrbTask, now: number) =>

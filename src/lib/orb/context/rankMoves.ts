@@ -1,4 +1,4 @@
-/** The next moves of a project, the most pressing first. No piece of work is offered twice under two names. */
+/** The next moves of a project, the most urgent first. No piece of work is offered twice under two names. */
 
 import type { OrbSuggestion } from '../../../types'
 import { pluralize } from '../../base/text/pluralize'
@@ -27,7 +27,7 @@ export function rankMoves(facts: ProjectFacts): OrbSuggestion[] {
   if (failed.length > 0) offer(unblockFailed(failed))
   if (blocked) offer(unstick(blocked), blocked)
 
-  // A chat about work in progress is no move of its own, though its turn comes before that work's.
+  // Marked first, so that a chat about work in progress isn't offered as a move of its own.
   for (const task of [doing, stale]) if (task) usedTitles.push(task.title)
   if (stale) offer(finish(stale), stale)
   const warm = facts.warm.find(thread => isUnused(thread) && shortTitle(thread, 40).length >= 3)

@@ -1,8 +1,8 @@
-/** Titles of tasks and chats, as the orb shows them and as it tells whether two mean the same work. */
+/** Titles of tasks and chats: how the orb shows them, and whether two mean the same work. */
 import { collapseSpaces } from '../../base/text/plainText'
 
 const ACTION_PREFIX = /^(?:(?:review|resume|pick up|keep going on) *:?|dovuvuru *:) */i
-/** A shorter title must match whole, so that "fix it" doesn't swallow whatever begins so. */
+/** A shorter title must match as a whole, or "fix it" would match every title that begins with it. */
 const SHORTEST_STEM = 12
 
 export function cleanTitle(text: unknown, max = 64): string {
@@ -10,7 +10,7 @@ export function cleanTitle(text: unknown, max = 64): string {
   return line.length > max ? `${line.slice(0, max - 1)}…` : line
 }
 
-/** A chat that began with a move carries the move's words in its title, and would collect more with each round. */
+/** A chat that began with a move has the move's words in its title, and would collect more each time. */
 export function stripActionPrefixes(title: string): string {
   const stripped = title.trim().replace(ACTION_PREFIX, '')
   return stripped === title ? title : stripActionPrefixes(stripped)
@@ -24,7 +24,7 @@ export function titlesOverlap(one: string, other: string): boolean {
   return shorter.length >= SHORTEST_STEM ? longer.startsWith(shorter) : shorter !== '' && shorter === longer
 }
 
-/** Keeps the first of each piece of work. */
+/** Keeps the first title for each piece of work. */
 export function dedupeByTitle<Item extends { title: string }>(items: readonly Item[]): Item[] {
   const kept: Item[] = []
   for (const item of items) if (!kept.some(({ title }) => titlesOverlap(title, item.title))) kept.push(item)

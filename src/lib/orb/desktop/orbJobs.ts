@@ -1,4 +1,4 @@
-/** The jobs that were approved through the desktop orb, and the evidence of what came of them. Lists are newest last. */
+/** The jobs approved through the desktop orb, and the evidence of their results. Lists are newest last. */
 import type { OrbHandoff, OrbJob } from '../../../types'
 import { firstText, hasText, listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
@@ -45,7 +45,7 @@ export const patchOrbJob = (jobs: readonly OrbJob[], id: string, change: Partial
 export const orbJobsForProject = (jobs: readonly OrbJob[], projectPath: string | undefined): OrbJob[] =>
   projectPath ? jobs.filter(job => job.projectPath === projectPath) : []
 
-/** Null unless exactly one task of the job's own project is its task. */
+/** Null unless exactly one task in the job's project has its task id. */
 export function orbTaskStatusFromProjection(
   { taskId, ...job }: OrbJob,
   projectPath: string,
@@ -67,7 +67,7 @@ export function orbTaskStatusFromProjection(
   }
 }
 
-/** What a member's run on this machine has to show. */
+/** The evidence in a member's run on this computer. */
 export function orbRunEvidence(run: unknown): { ok: boolean; evidence: string[]; receiptPath?: string } {
   if (!isRecord(run)) return { ok: false, evidence: ['The run returned nothing.'] }
   const receiptPath = firstText(run, ['receiptPath', 'receipt_path']) || undefined

@@ -1,7 +1,7 @@
 import type { OrbJob } from '../../../types'
 import { cleanOrbText, OPENING_WORDS, type OrbTurn } from './orbTurn'
 
-/** What a computer knows of the project. */
+/** What is known of the project on the chosen computer. */
 export interface OrbKnowledge {
   beats: readonly string[]
   members: readonly { slug: string; role?: string; goal?: string }[]
@@ -44,7 +44,7 @@ const ABOUT_ELEMENT =
 const CLOSING =
   'Keep the text under 220 characters and put supporting details in the basis or the artifact. Give exactly four choices, each a different meaningful move, opinionated and short. Include a handoff only when a real member should do real work. Never invent results or members.'
 
-/** Follows the prompt of a turn in the cloud, which has no tools. */
+/** Added to the prompt of a cloud turn, which has no tools. */
 export const CLOUD_READING =
   'You have no tools on this computer. To read more first, reply with ONLY {"read_files":["/nuvro/now.md"],"list_files":["/team"]}: up to three Markdown or JSON files and two folders under /nuvro or /team. You may ask twice; then give the turn.'
 

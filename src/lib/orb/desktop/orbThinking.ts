@@ -1,4 +1,4 @@
-/** One thinking turn at a time, and the line that shows it. */
+/** One thinking turn at a time, and the line that reports it. */
 import type { OrbTurn } from './orbTurn'
 
 export type OrbThinking =
@@ -15,7 +15,7 @@ export type OrbThinkingEvent =
 
 const LONGEST_LINE = 220
 
-/** The answer to an older attempt changes nothing. */
+/** The answer to an older attempt is ignored. */
 export function orbThinkingReducer(state: OrbThinking, event: OrbThinkingEvent): OrbThinking {
   if (event.type === 'reset') return { kind: 'idle' }
   if (event.type === 'unavailable')

@@ -1,4 +1,4 @@
-/** What the desktop orb makes of a model's reply. */
+/** Reads the desktop orb's turn from a model's reply. */
 import type { OrbHandoff } from '../../../types'
 import { type Refusal, refuse } from '../../base/answers'
 import { trimmedTextOf } from '../../base/json/fields'
@@ -7,13 +7,13 @@ import { lineStart } from '../../base/text/plainText'
 
 export interface OrbChoice {
   label: string
-  /** What the person says by picking it. */
+  /** Sent as the person's words when they pick it. */
   message: string
 }
 
 export interface OrbTurn {
   text: string
-  /** What was read that supports it. */
+  /** The sources that support it. */
   basis?: string
   /** A short draft. */
   artifact?: string
@@ -22,7 +22,7 @@ export interface OrbTurn {
 }
 
 export interface OrbTurnRules {
-  /** The slugs that can take a handoff. Without it, any can. */
+  /** The slugs that can take a handoff. Undefined allows any. */
   roster?: readonly string[]
   /** The person asked for directions, not for work. */
   discovery?: boolean
@@ -35,7 +35,7 @@ export const cleanOrbText = (value: unknown, longest: number): string => lineSta
 export const isOrbDiscoveryRequest = (words: string): boolean =>
   /what is (?:the |our )?next best move|fresh look:|what matters most right now|opened the orb/i.test(words)
 
-/** A handoff that isn't sound is dropped; the turn stands without it. */
+/** Drops an invalid handoff, and keeps the turn. */
 export function parseOrbTurn(reply: string, rules: OrbTurnRules = {}): { ok: true; turn: OrbTurn } | Refusal {
   if (Array.isArray(jsonOf(unfenced(reply)))) return refuse('The Orb reply was not an object.')
   const json = extractOrbTurnJson(reply)
@@ -71,13 +71,15 @@ export function parseOrbTurn(reply: string, rules: OrbTurnRules = {}): { ok: tru
   }
 }
 
-/** The text of the reply's first complete object. A bare one comes first: its draft may hold a fence of its own. */
+/**
+ * The text of the reply's first complete object. Looks for a bare one first, as its draft may hold a fence of its own.
+ */
 export function extractOrbTurnJson(reply: string): string | null {
   const text = unfenced(reply)
   const start = text.indexOf('{')
   if (start < 0) return null
   let depth = 0
-  // A string is one token, also one that never closes, so that braces in it don't count.
+  // A string counts as one token, even unclosed, so that braces in it are ignored.
   for (const { 0: token, index } of text.slice(start).matchAll(/"(?:[^"\\]|\\.)*"?|[{}]/gs)) {
     if (token === '{') depth += 1
     if (token === '}' && --depth === 0) return text.slice(start, start + index + 1)

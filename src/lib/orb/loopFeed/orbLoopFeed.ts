@@ -1,4 +1,4 @@
-/** The newest work of a project's loops, from the receipts that they left. It runs nothing and writes nothing. */
+/** The latest work of a project's loops, read from their receipts. It runs nothing and writes nothing. */
 import { join } from 'node:path'
 import type { OrbLoopFeed } from '../../../types'
 import { firstText, recordOf } from '../../base/json/fields'
@@ -20,7 +20,7 @@ const BRAKE = 'team-hub-loop-control-'
 
 export const failedLoopFeed = (error: string): OrbLoopFeed => ({ ok: false, schema: SCHEMA, rows: [], error })
 
-/** A busy project has thousands of receipts, so their names alone decide which are opened. */
+/** A busy project has thousands of receipts, so only their names decide which are opened. */
 export async function readOrbLoopFeed(root: string): Promise<OrbLoopFeed> {
   const folder = runsFolder(root)
   const names = (await readdir(folder).catch(() => []))
@@ -28,7 +28,7 @@ export async function readOrbLoopFeed(root: string): Promise<OrbLoopFeed> {
     .map(name => ({ name, time: receiptTimeFromName(name) }))
     .sort((one, other) => other.time - one.time)
     .map(({ name }) => name)
-  // An open Team view leaves a receipt of the brake every minute. Those must not crowd out the work.
+  // An open Team view writes a receipt about the brake every minute. These must not push out the work.
   const olderOfBrake = new Set(names.filter(name => name.startsWith(BRAKE)).slice(MAX_BRAKE_RECEIPTS))
   const newest = names.filter(name => !olderOfBrake.has(name)).slice(0, ORB_LOOP_FEED_SCAN)
   const receipts: Receipt[] = []

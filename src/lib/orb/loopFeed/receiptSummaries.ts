@@ -9,7 +9,7 @@ import { joinParts } from '../../teamHub/model/shared/text'
 
 type Summary = Pick<OrbLoopFeedRow, 'actor' | 'saw' | 'did' | 'ok'>
 
-/** By the beginning of the file's name. Where no actor is named, it was the loop. */
+/** By the beginning of the file's name. The default actor is the loop. */
 const KINDS: Record<string, (receipt: Fields) => Partial<Summary>> = {
   'member-operate-batch-': ({ started_count, useful_change_count, status }) => ({
     actor: 'team',

@@ -1,4 +1,4 @@
-/** Finds the orb that the person already runs for a project, through the keys that the tool has saved. */
+/** Finds an orb that the person already runs for a project, through the keys that the tool has saved. */
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { get } from 'node:http'
 import { basename, dirname, join, sep } from 'node:path'
@@ -13,7 +13,7 @@ export interface SavedKey {
   token: string
 }
 
-/** Where the tool listens when it is given no port. */
+/** The ports that the tool tries by default. */
 export const TOOL_PORTS = Array.from({ length: 10 }, (_, step) => 7777 + step)
 
 const PROJECT_MARKERS = ['.git', 'nuvro', '.nuvro']
@@ -31,14 +31,14 @@ export async function findRunning(
   return port ? { port, saved } : null
 }
 
-/** The first port that takes the key. It is shown to none but the person's own processes. */
+/** The first port that accepts the key. Only the person's own processes ever get it. */
 export async function answeringPort(ports: readonly number[], saved: SavedKey, machine: Machine) {
   const own = await ownPorts(machine)
   const answers = await Promise.all(ports.map(port => own.has(port) && orbAnswers(port, saved)))
   return ports[answers.indexOf(true)]
 }
 
-/** The key of the project, or of a folder above it. A nested project never borrows its parent's orb. */
+/** The key of the project, or of a folder above it. A nested project never uses its parent's orb. */
 export async function savedKeyFor(project: string, linksFile: string): Promise<SavedKey | null> {
   const [links, real] = await Promise.all([readFile(linksFile, 'utf8'), realpath(project)]).catch(() => [])
   if (!links || !real) return null

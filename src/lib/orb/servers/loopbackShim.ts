@@ -1,4 +1,4 @@
-/** The tool listens on every address that it finds. This add-on, loaded before it, lets it find only loopback. */
+/** The tool listens on every address that it finds. This add-on is loaded first, and lets it find only loopback. */
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
@@ -13,11 +13,11 @@ os.networkInterfaces = () =>
       .filter(([, addresses]) => addresses.length > 0),
   )
 require('node:module').syncBuiltinESMExports()
-// The agents that the orb starts run as they always do.
+// Keeps the add-on out of the agents that the orb starts.
 delete process.env.NODE_OPTIONS
 `
 
-/** A real file, since an outside runtime has to load it. Answers its path. */
+/** Writes a real file, which an outside runtime can load. Returns its path. */
 export async function writeLoopbackShim(stateDir: string): Promise<string> {
   const file = join(stateDir, 'loopback-only.cjs')
   await mkdir(stateDir, { recursive: true, mode: 0o700 })
@@ -30,6 +30,6 @@ export const orbServerEnv = (env: NodeJS.ProcessEnv, shim: string): NodeJS.Proce
   NODE_OPTIONS: `--require "${shim.replace(/["\\]/g, '\\$&')}"`,
 })
 
-/** The application's own runtime need not heed `NODE_OPTIONS`, so a script gets the add-on as an argument too. */
+/** The application's own runtime may ignore `NODE_OPTIONS`, so a script also gets the add-on as an argument. */
 export const orbServerArgs = ({ args }: NuvroCliLaunch, bin: string, shim: string): string[] =>
   args[0] === bin && /\.[cm]?js$/i.test(bin) ? ['--require', shim, ...args] : args

@@ -19,11 +19,11 @@ export interface OrbFailure {
   /** One sentence for the person. */
   line: string
   installCommand: string
-  /** Of a server that was refused. */
+  /** The port of a server that was refused. */
   port?: number
 }
 
-/** Of what a stopped server has printed, the last line is its reason. */
+/** The last line that a stopped server has printed tells the reason. */
 export function orbFailure(reason: OrbFailure['reason'], printed = ''): OrbFailure {
   const last = printed.trim().split('\n').at(-1)!.trim()
   const detail = last.length > LONGEST_DETAIL ? `${last.slice(0, LONGEST_DETAIL - 1)}…` : last

@@ -13,7 +13,7 @@ export function orbAddress(port: number, token: string): OrbAddress {
   return { url: `${origin}/?t=${token}`, origin, port }
 }
 
-/** The first link in what the tool has printed. Whatever host it names, the orb is reached on loopback. */
+/** The first link in the tool's output. Whatever host it names, the orb is reached on loopback. */
 export function parseOrbLink(output: string): (OrbAddress & { host: string; token: string }) | null {
   for (const [, host, digits, token] of output.matchAll(
     /https?:\/\/([^\s/]+):(\d{1,5})\/\?t=([\w-]{43})(?![\w-])/g,

@@ -44,7 +44,7 @@ test('a workspace gets one server, a new one when it has died, and none once the
 
   process.kill(started()[0]!, 'SIGKILL')
   await haveGone()
-  // We hear of its end a moment after the system knows of it.
+  // The end of a process is reported a moment after it.
   await expect.poll(() => servers.ensure(root)).toMatchObject({ ok: true, reused: false })
   expect(servers.keys()).toHaveLength(2)
 

@@ -1,5 +1,5 @@
 /**
- * One orb server for each workspace: the person's own where it runs already, else one of ours. They belong to
+ * One orb server for each workspace: the person's own if it already runs, else one of ours. Servers belong to
  * workspaces, not to windows, and only ours are ever stopped.
  */
 import { resolve } from 'node:path'
@@ -15,11 +15,11 @@ export type OrbServerResult = (OrbAddress & { ok: true; reused: boolean; externa
 
 export interface OrbServersNeeds extends OrbTool {
   machine: Machine
-  /** The server puts the workspace's team to work. */
+  /** Asked first, as the server puts the workspace's team to work. */
   mayStartTeam: (workspace: string) => Promise<boolean>
-  /** Where the loopback add-on is written. */
+  /** The folder for the loopback add-on. */
   stateDir: string
-  /** The tool's saved links. Without it no running server is adopted. */
+  /** The tool's saved links. Without them no running server is adopted. */
   linksFile?: string
   probePorts?: readonly number[]
   startTimeoutMs?: number
@@ -27,10 +27,10 @@ export interface OrbServersNeeds extends OrbTool {
 
 interface Entry {
   ready: Promise<OrbServerResult>
-  /** Once it is ready. */
+  /** Set once the server is ready. */
   running?: OrbServerResult & { ok: true }
   child?: ServerProcess
-  /** Of an adopted server. */
+  /** Only for an adopted server. */
   saved?: SavedKey
 }
 
@@ -96,7 +96,7 @@ export function createOrbServers(needs: OrbServersNeeds) {
     return started.ok ? { ...started, reused: false } : started
   }
 
-  /** The end of an old server must not drop its successor. */
+  /** Does nothing if the workspace has a new server already. */
   function drop(workspace: string, entry: Entry): void {
     if (entries.get(workspace) === entry) entries.delete(workspace)
   }
@@ -104,7 +104,7 @@ export function createOrbServers(needs: OrbServersNeeds) {
   return {
     ensure,
 
-    /** Answers how many processes were told to end. Starts that are under way start nothing. */
+    /** Returns how many processes were told to end. Pending starts launch nothing. */
     stopAll(): number {
       stops += 1
       const stopped = [...entries.values()].filter(({ child }) => child?.stop())
@@ -112,7 +112,7 @@ export function createOrbServers(needs: OrbServersNeeds) {
       return stopped.length
     },
 
-    /** Every key since the launch, also of servers that have gone. */
+    /** All keys since the launch, also of servers that have ended. */
     keys: (): string[] => [...seenKeys],
   }
 }

@@ -1,4 +1,4 @@
-/** Which copy of the command-line tool serves the orb: the newest that has one. */
+/** Which copy of the command-line tool serves the orb: the newest one that has this command. */
 import { spawn } from 'node:child_process'
 import { realpath, stat } from 'node:fs/promises'
 import { delimiter, dirname, join, sep } from 'node:path'
@@ -30,7 +30,7 @@ export async function pickCli(tool: OrbTool, workspace: string): Promise<string 
   return best?.bin ?? orbFailure(helps.some(help => help !== null) ? 'too_old' : 'not_installed')
 }
 
-/** From the manifest at or just above the tool's entry. Starts nothing. */
+/** Read from the manifest at or just above the tool's entry. Starts nothing. */
 export async function installedNuvroVersion(bin: string, path = ''): Promise<string | null> {
   const file = bin.includes(sep) ? bin : await onPath(bin, path)
   let folder = file && (await realpath(file).catch(() => null))
@@ -49,7 +49,7 @@ export function compareVersions(one: string, other: string): number {
   return [0, 1, 2].map(at => Math.sign(part(one, at) - part(other, at))).find(Boolean) ?? 0
 }
 
-/** Null when this copy can't be run. What a slow one has printed so far counts. */
+/** Null if this copy can't be run. After a timeout, the output so far counts. */
 function helpOf(tool: OrbTool, bin: string, cwd: string): Promise<string | null> {
   const { command, args, env } = tool.launch(bin, ['gm', '--help'])
   return new Promise(resolve => {

@@ -23,7 +23,7 @@ export interface ServerStart {
 
 export interface ServerProcess {
   ready: Promise<(OrbAddress & { ok: true }) | OrbFailure>
-  /** True when it was alive to be told. */
+  /** Returns whether it was still running. */
   stop(): boolean
 }
 
@@ -31,9 +31,9 @@ export const startFailure = (error: unknown): OrbFailure =>
   codeOf(error) === 'ENOENT' ? orbFailure('not_installed') : orbFailure('stopped', messageOf(error))
 
 export function startServer({ tool, bin, workspace, shim, timeoutMs, ...told }: ServerStart): ServerProcess {
-  // No new link is asked for: the one on the person's phone keeps working.
+  // Doesn't ask for a new link, so that the one on the person's phone keeps working.
   const launch = tool.launch(bin, ['gm', 'phone', '--workspace', workspace])
-  // Released rather than ended: the missions that the orb has started go on without it.
+  // Released rather than ended, so that missions which the orb has started go on.
   const { child, release } = tie(mark =>
     spawn(launch.command, orbServerArgs(launch, bin, shim), {
       cwd: workspace,
@@ -64,7 +64,7 @@ export function startServer({ tool, bin, workspace, shim, timeoutMs, ...told }: 
     }
     const limit = setTimeout(() => refuse(orbFailure('timeout')), timeoutMs)
 
-    // Read for as long as it lives, so that it never waits on a full pipe.
+    // Read until the end, so that the server never blocks on a full pipe.
     for (const output of [child.stdout, child.stderr])
       output.setEncoding('utf8').on('data', piece => {
         if (!isAnswered && printed.length < REMEMBERED_OUTPUT) printed += piece
@@ -78,14 +78,14 @@ export function startServer({ tool, bin, workspace, shim, timeoutMs, ...told }: 
       else refuse({ ...orbFailure('not_local'), port: address.port })
     })
 
-    // The detail goes to a page, which never gets a key.
+    // Removes keys, as this text goes to a page, which never gets one.
     const stopped = () => answer(orbFailure('stopped', printed.replace(/\?t=[\w-]{43}/g, '')))
     child.on('error', error => answer(startFailure(error)))
     child.on('close', stopped)
     child.on('exit', () => {
       release()
       told.onExit()
-      // What it has started may hold the pipes open, and its reason may still be on the way.
+      // Its children may hold the pipes open, and the reason may still arrive.
       setTimeout(stopped, LAST_OUTPUT_MS).unref()
     })
   })

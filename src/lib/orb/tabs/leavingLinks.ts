@@ -1,11 +1,11 @@
-/** A link leaves the orb only after a question, and never with an orb's key in it. */
+/** A link opens outside the orb only after a question, and never with an orb's key in it. */
 import type { MessageBoxOptions } from '../../../../shell/dialog/messageBox'
 import { isOrbKey } from '../servers/orbLink'
 
 const MOST_READINGS = 8
 const LONGEST_SHOWN = 2000
 
-/** Null for a link that may not leave at all. The first button lets it. */
+/** Null for a link that must not be opened. The first button opens it. */
 export function linkQuestion(address: string, keys: readonly string[]): MessageBoxOptions | null {
   if (!URL.canParse(address)) return null
   const { protocol, username, password, host, href } = new URL(address)
@@ -22,7 +22,7 @@ export function linkQuestion(address: string, keys: readonly string[]): MessageB
   }
 }
 
-/** Also in another case, percent-encoded several times, or in base64 or hex at any offset. */
+/** Also finds a key in another case, percent-encoded several times, or in base64 or hex at any offset. */
 export function carriesOrbKey(text: string, keys: readonly string[]): boolean {
   const wanted = keys.filter(isOrbKey).map(key => key.toLowerCase())
   return percentReadings(text)
@@ -33,7 +33,7 @@ export function carriesOrbKey(text: string, keys: readonly string[]): boolean {
 function percentReadings(text: string): string[] {
   const readings = [text]
   while (readings.length < MOST_READINGS) {
-    // Byte by byte: a key is ASCII, and a malformed escape beside it hides nothing.
+    // Decodes single bytes: a key is ASCII, and a malformed escape beside it must not hide it.
     const next = readings
       .at(-1)!
       .replace(/%([\da-f]{2})/gi, (_, byte) => String.fromCharCode(Number.parseInt(byte, 16)))

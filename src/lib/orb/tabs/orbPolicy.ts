@@ -1,4 +1,4 @@
-/** What an orb's view may reach: its own loopback origin, and nothing else. */
+/** The only origin that an orb's view may reach: its own on loopback. */
 import type { ResponseHeaders, Session } from '../../../../shell/session'
 
 export const ORB_PARTITION = 'nuvro-orb'
@@ -9,7 +9,7 @@ export function orbOriginAllows(origin: string, address: string): boolean {
   return url.protocol === 'http:' && url.origin === origin && !url.username && !url.password
 }
 
-/** Applies beside the page's own policy, so it loosens nothing. It alone stops web sockets. */
+/** Applies in addition to the page's own policy, so it loosens nothing. Only this stops web sockets. */
 export const buildOrbCsp = (origin: string): string =>
   [
     "default-src 'none'",
@@ -25,7 +25,7 @@ export const buildOrbCsp = (origin: string): string =>
     "frame-ancestors 'none'",
   ].join('; ')
 
-/** All orbs share the partition, so each request is judged by the origin of the view that made it. */
+/** All orbs share the partition, so each request is checked against the origin of its view. */
 export function lockPartition(session: Session, originOf: (pageId: number) => string): void {
   session.webRequest.onBeforeRequest(({ webContentsId, url }, answer) =>
     answer({ cancel: !orbOriginAllows(originOf(webContentsId), url) }),

@@ -1,6 +1,6 @@
 /**
- * The locked view in which each window shows a project's orb. The window's page says where the tab is and whether it
- * shows; it never learns the link. Of several requests to open, the newest wins.
+ * The locked view in which each window shows a project's orb. The window's page places and hides the tab, but never
+ * learns the link. Of several requests to open, the newest wins.
  */
 import type { BrowserWindow, WebContentsView } from '../../../../shell'
 import type { MessageBoxOptions } from '../../../../shell/dialog/messageBox'
@@ -20,7 +20,7 @@ export interface OrbTabsNeeds {
   fromPartition(name: string, options: { cache: boolean }): Session
   servers: Pick<OrbServers, 'ensure' | 'keys'>
   findWindow(page: Page): BrowserWindow | undefined
-  /** Told of every open that was still the newest when its server answered. */
+  /** Called for each opening that is still the newest when its server answers. */
   onResult(result: OrbServerResult): void
   logTelemetry(kind: string, fields: Record<string, unknown>): void
   ask(window: BrowserWindow, question: MessageBoxOptions): Promise<{ response: number }>
@@ -28,16 +28,16 @@ export interface OrbTabsNeeds {
 }
 
 interface Surface {
-  /** Of the window's own page. */
+  /** The id of the window's own page. */
   id: number
   window: BrowserWindow
   view: WebContentsView
-  /** Empty while no orb runs for it. */
+  /** Empty while no orb is open. */
   origin: string
   visible?: boolean
   attached?: boolean
   asking?: boolean
-  /** The view's page has died: its address no longer tells what it shows. */
+  /** The view's page has crashed, so its address no longer tells what it shows. */
   crashed?: boolean
   /** In the page's pixels. */
   bounds?: Rectangle
@@ -97,7 +97,7 @@ export function createOrbTabs(needs: OrbTabsNeeds) {
     })
   }
 
-  /** Takes a place in line. To be called before anything is waited for. */
+  /** Marks this opening as the newest. Must be called before any wait. */
   function begin(page: Page) {
     const surface = surfaceFor(page)
     return surface && { surface, turn: ++surface.opens }
@@ -119,7 +119,7 @@ export function createOrbTabs(needs: OrbTabsNeeds) {
     sync(surface)
     if (result.ok && !showsIt) {
       surface.crashed = false
-      // The view shows by itself that it couldn't load.
+      // The view itself shows a failed load.
       webContents.loadURL(result.url).catch(() => {})
     }
     needs.onResult(result)
@@ -130,7 +130,7 @@ export function createOrbTabs(needs: OrbTabsNeeds) {
     const shouldShow = Boolean(surface.visible && surface.origin)
     if (!isLive(surface) || shouldShow === Boolean(surface.attached)) return
     surface.attached = shouldShow
-    // Placed first: until then it has the size of the whole window.
+    // Set first, as the view would otherwise fill the window for a moment.
     applyBounds(surface)
     if (shouldShow) surface.window.contentView.addChildView(surface.view)
     else surface.window.contentView.removeChildView(surface.view)
@@ -145,7 +145,7 @@ export function createOrbTabs(needs: OrbTabsNeeds) {
     view.setBounds({ x: scaled(x), y: scaled(y), width: scaled(width), height: scaled(height) })
   }
 
-  /** Its server keeps running. */
+  /** Leaves the server running. */
   function close(pageId: number): void {
     const surface = surfaces.get(pageId)
     if (!surface) return
@@ -163,7 +163,7 @@ export function createOrbTabs(needs: OrbTabsNeeds) {
       const { response } = await needs.ask(surface.window, question)
       if (response === 0 && isLive(surface)) await needs.openExternal(address)
     } catch {
-      // Then the link stays shut.
+      // Without an answer, the link isn't opened.
     } finally {
       surface.asking = false
     }
@@ -193,7 +193,7 @@ export function createOrbTabs(needs: OrbTabsNeeds) {
     allowsNavigation: (page: Page, address: string): boolean =>
       orbOriginAllows(surfaceOfView(page.id)?.origin ?? '', address),
 
-    /** True when the page is an orb's. */
+    /** True if the page is an orb's. */
     handlesExternal(page: Page, address: string): boolean {
       const surface = surfaceOfView(page.id)
       if (surface) void askToOpen(surface, address)

@@ -1,4 +1,4 @@
-/** Who works right now, from the members' leases, and who worked on a past day, from their receipts. */
+/** Who is working now, from the members' leases, and who worked on a past day, from their receipts. */
 import { join } from 'node:path'
 import type { WorldReplayRun } from '../../../types'
 import { DAY_MS, MINUTE_MS } from '../../base/durations'
@@ -41,7 +41,7 @@ export function createWorldLiveReader({ isPidAlive, isRunningInApp, now = Date.n
   }
 }
 
-/** The 24 hours that end with the newest run, or with the newest at or before `before`. */
+/** The 24 hours up to the newest run, or to the newest one at or before `before`. */
 export async function readWorldReplay(folder: string, { before }: Fields) {
   const latest = typeof before === 'string' ? timeOf(before) : Infinity
   demand(latest !== undefined, 'That is no time.')

@@ -1,4 +1,4 @@
-/** A project's features as places. Git says which files there are, so that an ignored one never shows. */
+/** A project's features as places. Git lists the files, so ignored ones never show. */
 import { execFile } from 'node:child_process'
 import { lstat } from 'node:fs/promises'
 import { join, posix } from 'node:path'
@@ -27,7 +27,7 @@ const MOST_FILES = 180
 const MOST_FOLDERS = 2048
 const MOST_CONTEXT_BYTES = 32_768
 
-/** Nothing that the person or the project has set up may run. */
+/** Keeps git from running anything that the person or the project has configured. */
 const GIT_ENV = {
   PATH: '/usr/bin:/bin',
   HOME: '/nonexistent',
@@ -50,7 +50,7 @@ export async function readWorldFeatures(folder: string) {
   let eligible = 0
   for (const name of names ?? []) {
     const { dir: key, base: file } = posix.parse(name.slice(FEATURES_PREFIX.length))
-    // Git names an untracked repository by its folder.
+    // Git lists an untracked repository as a folder.
     if (name.endsWith('/')) leaveOut('unsafe')
     else if (!name.startsWith(FEATURES_PREFIX) || !key || !STAGE_FILES.some(stage => stage === file))
       leaveOut('omitted')
@@ -73,7 +73,10 @@ export async function readWorldFeatures(folder: string) {
   return { features, ...flags, capped: flags.capped || keys.length > MOST_FEATURES }
 }
 
-/** The texts of a place and of those that it lies in. An inventory before and one after keep them of one piece. */
+/**
+ * The texts of a place and of those around it. Listing the files before and after makes sure that the texts belong
+ * together.
+ */
 export async function readWorldFeatureContext(folder: string, { selection }: Fields) {
   const { key, files } = recordOf(selection)
   demand(validKey(key), 'No feature is named.')
@@ -122,7 +125,7 @@ export async function readWorldFeatureContext(folder: string, { selection }: Fie
   return { sections, incomplete: before.isIncomplete || after.isIncomplete }
 }
 
-/** Every folder, also one without a stage file. Needs no git. */
+/** Every folder, even without a stage file. Needs no git. */
 export async function readWorldFeatureFolders(folder: string) {
   const root = await canonicalFolder(folder)
   const directory = join(root, 'nuvro/features')

@@ -1,4 +1,4 @@
-/** Who lives in a village. Unlike the team's own roster, this asks no backend and wakes no loop. */
+/** The teammates in a village. Unlike the team's own roster, this asks no backend and wakes no loop. */
 import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { WorldMember } from '../../../types'
@@ -22,7 +22,7 @@ const MOST_MEMBERS = 256
 export async function readWorldRoster(folder: string) {
   const root = await canonicalFolder(folder)
   const entries = await readWorldDirectory(root, join(root, 'nuvro/team'))
-  // The product's own assistant keeps its chat in the team's folder, also where it has no member file.
+  // The built-in assistant keeps its chat in the team's folder, even without a member file.
   const isOwnChat = await lstat(join(root, 'nuvro/team', FRONT_DOOR_SLUG, 'MEMBER.md')).then(
     () => false,
     () => true,
@@ -51,7 +51,7 @@ export async function readWorldMemberProfile(folder: string, { selection, includ
   return { description, context }
 }
 
-/** What a teammate speaks from. No window gets these texts. */
+/** The texts on which a teammate's replies are based. No window gets them. */
 export async function readWorldTalkProfile(folder: string, { selection }: Fields) {
   const { member, readText, confirm } = await openMember(folder, selection)
   const memberText = await readText('MEMBER.md', LARGEST_MEMBER_FILE)
@@ -61,7 +61,7 @@ export async function readWorldTalkProfile(folder: string, { selection }: Fields
   return { member, memberText, nowText }
 }
 
-/** Only the very member whom the window has shown. */
+/** Fails unless the member is exactly the one that the window has shown. */
 async function openMember(folder: string, selection: unknown) {
   const { slug, name, role } = recordOf(selection)
   demand(isSlug(slug) && typeof role === 'string' && (!role || quotedLabel(role, 100)), 'No member is named.')
@@ -78,7 +78,7 @@ async function openMember(folder: string, selection: unknown) {
   return { ...(await confirm()), confirm, readText }
 }
 
-/** The description is null when the file has one that can't be shown. */
+/** The description is null if the file has one that can't be shown. */
 async function readMember(root: string, slug: string) {
   const bytes = await readWorldFile(root, join(root, 'nuvro/team', slug, 'MEMBER.md'), LARGEST_MEMBER_FILE)
   demand(!bytes.includes(0), 'That is no text.')

@@ -28,7 +28,7 @@ export async function readWorldWork(folder: string): Promise<{ projection: World
   }
 }
 
-/** Only of the very task, in the very projection, that the window shows. */
+/** Fails unless the task and its projection are exactly those that the window shows. */
 export async function readWorldWorkDetail(folder: string, { selection }: Fields) {
   const shown = recordOf(selection)
   const { generatedAt, tasks } = await readSnapshot(folder)
@@ -46,7 +46,7 @@ export async function readWorldWorkDetail(folder: string, { selection }: Fields)
 
   const proof = [recordOf(task.review).proof, recordOf(task.metadata).latest_agent_proof].find(hasText) ?? ''
   demand(isSafeFileText(proof), 'The proof holds control characters.')
-  // Enough units for one character beyond the limit, however wide they are.
+  // Enough UTF-16 units for one character beyond the limit.
   const characters = [...proof.trim().slice(0, 2 * LONGEST_PROOF + 1)]
   return {
     proof: characters.slice(0, LONGEST_PROOF).join('') || null,

@@ -34,7 +34,7 @@ export function scanPictureExits({ data, width, height }: Picture): PictureExit[
       const samples = [0, 8, 16, 24, 32].map(depth => pointAt(edge, along, -depth, width - 1, height - 1))
       if (samples.filter(isRoadColoured).length < 3) continue
       const run = runs.at(-1)
-      // Up to four positions that are no road don't break a run.
+      // A gap of up to four positions doesn't end a run of road.
       if (run && along - run.last <= 40) run.last = along
       else runs.push({ first: along, last: along })
     }

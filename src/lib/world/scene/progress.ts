@@ -2,9 +2,9 @@ import { recordOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { type Point, START } from './village'
 
-/** What the person has seen of one world, and where they stand in it. */
+/** What the person has seen of a world, and their position in it. */
 export interface WorldProgress extends Point {
-  /** Names of chunks, as `discoveries`. */
+  /** Names of chunks, like `discoveries`. */
   explored: string[]
   met: string[]
   conversations: number

@@ -1,6 +1,6 @@
-/** Chance that comes out the same every time. */
+/** Random numbers that are the same every time. */
 
-/** FNV-1a, stirred so that texts which differ only at their end lie far apart. */
+/** FNV-1a, mixed further so that texts which differ only at their end get distant numbers. */
 export function hashOf(...parts: (string | number)[]): number {
   let hash = 2166136261
   for (const character of parts.join(':')) hash = Math.imul(hash ^ character.charCodeAt(0), 16777619)
@@ -8,7 +8,7 @@ export function hashOf(...parts: (string | number)[]): number {
   return (hash ^ (hash >>> 13)) >>> 0
 }
 
-/** Each call answers the next unsigned 32-bit number. */
+/** Each call returns the next unsigned 32-bit number. */
 export function createDraws(seed: number): () => number {
   let state = seed
   return () => {

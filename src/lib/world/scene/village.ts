@@ -1,4 +1,4 @@
-/** The plan of a village, in world units; y points down. A place is named by the point at which it meets the ground. */
+/** The plan of a village, in world units; y points down. Each place's point is where it touches the ground. */
 export interface Point {
   x: number
   y: number
@@ -38,9 +38,9 @@ export const STREETS: readonly Area[] = [
 
 export const WALK_AREAS: readonly Area[] = [...STREETS, SQUARE, GARDEN]
 
-/** Each before a cottage. They are as many as a page of the roster has members. */
+/** Each in front of a cottage. There are as many as members on a page of the roster. */
 export const TEAMMATE_SPOTS = [...row(310, [620, 916, 460, 1076, 300, 1236]), ...row(710, [430, 1106])]
-/** Where the teammate of the same number works. */
+/** Where the teammate with the same index works. */
 export const BENCHES = [...row(540, [690, 850, 604, 932]), ...row(650, [690, 850, 604, 932])]
 export const HALLS = row(940, [920, 1080, 1240, 1400])
 export const FEATURE_SPOTS = [...row(850, [660, 540, 420, 300]), ...row(936, [660, 540, 420, 300])]

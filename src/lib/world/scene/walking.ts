@@ -1,4 +1,4 @@
-/** Where somebody may stand, and how they get from here to there. */
+/** Where figures may stand, and how they walk from one point to another. */
 import type { BorderTree } from './border'
 import { type Area, contains, distance, isInVillage, isOnWalkAreas, type Point, WALK_AREAS } from './village'
 import { isBlockedInWild } from './wilderness'
@@ -8,7 +8,7 @@ const WALKER_SPEED = 150
 
 export interface Walker {
   point: Point
-  /** The key of the place that it is heading to. */
+  /** The key of the walker's destination. */
   destination: string
   route: Point[]
 }
@@ -16,7 +16,7 @@ export interface Walker {
 export interface Obstacles {
   seed: string
   trees: readonly BorderTree[]
-  /** Of standing teammates and of feature places. */
+  /** The positions of standing teammates and feature places. */
   footprints: readonly Point[]
 }
 
@@ -27,7 +27,7 @@ export function isWalkable(point: Point, { seed, trees, footprints }: Obstacles)
   return isInVillage(point) ? isOnWalkAreas(point) : !isBlockedInWild(seed, point)
 }
 
-/** The shortest way over the middles of the places where areas meet, without its start. Empty when there is none. */
+/** The shortest way through the middles of the places where areas meet, without its start. Empty if there is none. */
 export function findWalkRoute(start: Point, end: Point, areas: readonly Area[] = WALK_AREAS): Point[] {
   const crossings = areas.flatMap((one, at) => areas.slice(at + 1).flatMap(other => crossingOf(one, other)))
   const open = [start, end, ...crossings].map((point, at) => ({

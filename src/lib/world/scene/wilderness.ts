@@ -11,7 +11,7 @@ export interface WildProp extends Point {
   variant: number
 }
 
-/** `x` and `y` count chunks; those of a prop are units inside its chunk. */
+/** `x` and `y` count chunks; a prop's are units inside its chunk. */
 export interface WildChunk extends Point {
   biome: 'lake' | 'forest' | 'meadow'
   props: WildProp[]
@@ -43,7 +43,7 @@ export function generateWildChunk(seed: string, cx: number, cy: number): WildChu
   return { x: cx, y: cy, biome, props, seed }
 }
 
-/** One chunk in three has one, but none that the village covers. */
+/** One chunk in three has a landmark, but none that the village covers. */
 export function landmarkOf({ x, y, biome, seed }: WildChunk): Landmark | undefined {
   const lot = hashOf(seed, 'landmark', x, y)
   if (lot % 3 !== 0 || (x >= 0 && y >= 0 && x < WIDTH / CHUNK && y < HEIGHT / CHUNK)) return undefined

@@ -1,4 +1,4 @@
-/** One reply of a teammate: Claude without tools, connections, settings or a session, in a folder that is thrown away. */
+/** One reply of a teammate: Claude without tools, connections, settings or a session, in a temporary folder. */
 import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -28,12 +28,12 @@ export async function startWorldClaude(order: ReplyOrder): Promise<Reply> {
   } catch {
     return refuse('Claude could not start this reply.')
   } finally {
-    // The system clears away what is left.
+    // If this fails, the system deletes the folder some day.
     if (cwd) await rm(cwd, { recursive: true, force: true }).catch(() => {})
   }
 }
 
-/** The family of models that a member file's front matter asks for. */
+/** The model family that a member file's front matter names. */
 export function memberModel(memberText: string): string {
   const frontMatter = /^---\n(.*?)^---$/msy.exec(memberText)?.[1] ?? ''
   const value = /^model:[ \t]*["']?([^\s"'#]+)/im.exec(frontMatter)?.[1] ?? ''
@@ -57,7 +57,7 @@ async function runIn(cwd: string, order: ReplyOrder): Promise<Reply> {
   })
   order.signal.addEventListener('abort', end)
   child.stdout?.on('data', parser.push)
-  // A program that doesn't listen tells so by how it ends.
+  // A failure to write shows in the program's exit.
   child.stdin?.on('error', () => {}).end(promptFor(order))
   const [exitCode] = await once(child, 'close').catch(() => [-1])
   order.signal.removeEventListener('abort', end)

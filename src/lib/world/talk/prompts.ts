@@ -1,4 +1,4 @@
-/** What a teammate knows when it is talked to in the world. */
+/** What a teammate knows during a talk in the world. */
 import type { Message, WorldMember } from '../../../types'
 
 export interface TalkFacts {

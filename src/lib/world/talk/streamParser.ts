@@ -1,4 +1,4 @@
-/** Reads Claude's stream for a talk. Nothing is believed before it has said that it runs without tools. */
+/** Reads Claude's stream for a talk. Nothing counts until it has reported that it runs without tools. */
 import { StringDecoder } from 'node:string_decoder'
 import { type Fields, hasText, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'

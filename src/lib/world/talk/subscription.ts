@@ -1,4 +1,4 @@
-/** A talk is paid for by the person's Claude subscription, and never by a key that lies in the environment. */
+/** The person's Claude subscription pays for a talk, never a key from the environment. */
 import { isRecent } from '../../base/durations'
 import { recordOf, trimmedTextOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'

@@ -1,11 +1,11 @@
 export interface TalkScopeNeeds<Event> {
   current(): Promise<boolean>
   send(event: Event): void
-  /** Aborted by whoever cancels the talk, and from here once it is no longer current. */
+  /** Aborted when the talk is cancelled, and here once it is no longer current. */
   run: AbortController
 }
 
-/** Delivers a talk's events in order, each only after the window has proved to be still in its project. */
+/** Delivers a talk's events in order, each only after checking that the window is still in its project. */
 export function createWorldTalkScope<Event>({ current, send, run }: TalkScopeNeeds<Event>) {
   let deliveries = Promise.resolve()
 
@@ -23,7 +23,7 @@ export function createWorldTalkScope<Event>({ current, send, run }: TalkScopeNee
         .catch(() => run.abort())
     },
 
-    /** Whether the talk may go on, once all that was said has been delivered. */
+    /** Whether the talk may go on, once all events so far have been delivered. */
     ready: (): Promise<boolean> => deliveries.then(check),
   }
 }

@@ -1,4 +1,4 @@
-/** Talks with teammates, one at a time in each window. Only a whole reply is saved, with the line that it answers. */
+/** Talks with teammates, one at a time in each window. Only a whole reply is saved, together with its question. */
 import { randomUUID } from 'node:crypto'
 import * as z from 'zod/mini'
 import type { Outcome, Thread, WorldTalkEvent } from '../../../types'
@@ -45,7 +45,7 @@ export interface WorldTalksNeeds {
 
 export function createWorldTalks(needs: WorldTalksNeeds) {
   const { guard, threads, personName } = needs
-  /** By the id of the page. */
+  /** By page id. */
   const worldTalkRuns = new Map<number, { requestId: string; run: AbortController }>()
   const worldClaudeSubscription = createSubscriptionProbe(needs.runProcessCapture)
   const readProfile = guard.createWorldRosterHandler(readWorldTalkProfile, 'This teammate is unavailable.')
@@ -75,7 +75,10 @@ export function createWorldTalks(needs: WorldTalksNeeds) {
     return { ok: true }
   }
 
-  /** Answers the last event. Like all others, it is dropped when the talk was cancelled or the window has moved on. */
+  /**
+   * Returns the last event. Like all others, it is dropped if the talk was cancelled or the window has left the
+   * project.
+   */
   async function converse(talk: Talk): Promise<Said> {
     const { projectId, conversationId, message, from, scope, signal } = talk
     const assertCurrent = async () => demand(await scope.ready(), 'The talk has been left.')

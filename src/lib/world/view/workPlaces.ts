@@ -15,11 +15,11 @@ export interface WorkPlace {
 export interface WorkSnapshot {
   generatedAt: string
   places: WorkPlace[]
-  /** Some tasks can't be told apart or shown. */
+  /** Some tasks can't be shown or told apart. */
   incomplete: boolean
 }
 
-/** Nothing for a projection without a time: it couldn't be told from a later one. */
+/** Undefined for a projection without a time, which couldn't be told from a later one. */
 export function normalizeWorkPlaces({
   generated_at: generatedAt,
   tasks,

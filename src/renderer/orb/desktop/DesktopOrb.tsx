@@ -1,4 +1,4 @@
-/** The overlay in which the orb thinks about the active project, on the computer that was chosen for it. */
+/** The overlay in which the orb thinks about the active project, on the chosen computer. */
 import { CircleAlert } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
@@ -71,7 +71,7 @@ interface OnComputerProps {
   children: ReactNode
 }
 
-/** Begins afresh for each computer. */
+/** Mounted anew for each computer. */
 function OnComputer({ project, setting, call, children }: OnComputerProps) {
   const workbench = useWorkbench()
   const store = orbJobStoreOf(workbench)

@@ -22,7 +22,7 @@ export function DesktopOrbView({ session, store }: { session: OrbSession; store:
   const isQuiet = thinking.kind === 'idle' && !turn
   const field = useRef<HTMLInputElement>(null)
 
-  /** The pressed button goes with its turn, and would leave the keyboard nowhere. */
+  /** Focuses the text field, as the pressed button disappears with its turn. */
   function ask(words: string): void {
     void session.ask(words)
     field.current?.focus()

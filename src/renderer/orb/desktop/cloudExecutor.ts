@@ -5,7 +5,7 @@ import type { OrbComputerSelection } from '../../../types'
 import type { CloudCall } from './computerPicker'
 import type { OrbExecutor, OrbProject } from './orbSession'
 
-/** The main process does all of it; each action names the account and the workspace that the person sees. */
+/** The main process does the work; each action names the account and the workspace that the person sees. */
 export function cloudExecutor(
   { projectId, projectPath }: OrbProject,
   { accountId, workspace, jobs }: OrbComputerSelection,

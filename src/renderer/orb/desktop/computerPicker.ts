@@ -1,4 +1,4 @@
-/** The project's choice between this Mac and a cloud workspace, as the main process keeps it. */
+/** The project's choice between this Mac and a cloud workspace, which the main process stores. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { messageOf } from '../../../lib/base/errors'
@@ -22,7 +22,7 @@ export type ComputerPicker = ReturnType<typeof createComputerPicker>
 
 export function createComputerPicker(bridge: Pick<Bridge, 'desktopOrbCloud'>, projectId: string) {
   const state = createStore<PickerState>(() => ({ error: '', busy: false }))
-  /** There once the person has gone on without the cloud: they aren't asked each time. */
+  /** Set once the person has continued without the cloud, so that they aren't asked each time. */
   const localKey = `nuvro.orb.local-computer:${projectId || 'none'}`
   let generation = 0
 
@@ -79,10 +79,10 @@ export function createComputerPicker(bridge: Pick<Bridge, 'desktopOrbCloud'>, pr
       state.setState({ error: '', setting: WITHOUT_CLOUD })
     },
 
-    /** The main process refuses whatever still runs for the project. */
+    /** From now on the main process refuses requests that still run for the project. */
     close(): void {
       generation += 1
-      // Nobody is left to be told.
+      // A failure is ignored, as the orb has closed.
       call('invalidate').catch(() => {})
     },
   }

@@ -1,4 +1,4 @@
-/** On this Mac the orb thinks with a Claude that may only read. A job is a task for the member, and one run of theirs for it. */
+/** On this Mac, the orb thinks with a read-only Claude. A job becomes a task for the member, and one run for it. */
 import { refuse } from '../../../lib/base/answers'
 import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { messageOf } from '../../../lib/base/errors'
@@ -28,7 +28,7 @@ import type { OrbExecutor, OrbProject } from './orbSession'
 
 const NOTES = ['now.md', 'nuvro/now.md', 'nuvro/MAP.md']
 
-/** A page has one question open at a time, and another is refused. */
+/** A page can have only one open question; a second would be refused. */
 const oneQuestion = createKeyedQueue()
 
 export function localExecutor(workbench: Workbench, project: OrbProject): OrbExecutor {
@@ -52,7 +52,7 @@ export function localExecutor(workbench: Workbench, project: OrbProject): OrbExe
     return describeFeedForOrb({ snapshot: feed.snapshot, glance, looking })
   }
 
-  /** Goes on after the overlay has closed. The job waits until the member is free. */
+  /** Continues after the overlay has closed. The job waits until the member is free. */
   async function run(job: OrbJob): Promise<void> {
     const { id, member, title, instruction, expectedResult, taskId } = job
     const ask = [title, instruction, `Expected result: ${expectedResult}`, `This is task ${taskId}.`].join(
@@ -67,7 +67,7 @@ export function localExecutor(workbench: Workbench, project: OrbProject): OrbExe
     const { status } = memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
     store.setState(({ runs }) => ({ runs: { ...runs, [id]: evidence } }))
     patch(id, { evidence, state: status === 'done' ? 'done' : 'failed' })
-    // The next reading makes up for it.
+    // If this fails, the next refresh catches up.
     await refreshJobs().catch(() => {})
   }
 
@@ -84,7 +84,7 @@ export function localExecutor(workbench: Workbench, project: OrbProject): OrbExe
     })
   }
 
-  /** The run says whether it did the job, and the task whether others think so. */
+  /** The run tells whether it did the job, and the task whether others agree. */
   async function refreshJobs(): Promise<void> {
     if (jobs().length === 0) return
     const { projection } = await bridge.readTaskProjection(projectPath)
@@ -145,7 +145,7 @@ export function localExecutor(workbench: Workbench, project: OrbProject): OrbExe
       const note = `${instruction}\nExpected result: ${result}`
       const task = await bridge.delegateTask({ projectPath, title, owner, note })
       if (!task.ok && !task.uncertainCommit) throw new Error(task.error || 'The task could not be made.')
-      // A task that may have been written is never asked for again.
+      // After a failure, the task may still have been written, so it is never requested again.
       const job: OrbJob = {
         ...newOrbJob(projectPath, handoff),
         ...(task.ok ? { taskId: task.task_id } : { state: 'failed', evidence: [task.error ?? ''] }),

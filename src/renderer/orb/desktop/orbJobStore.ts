@@ -5,24 +5,24 @@ import { perWindow } from '../../frame'
 
 export interface SavedTurn {
   turn: OrbTurn
-  /** The person's words that it answers. */
+  /** The words that this turn answers. */
   words: string
-  /** Made once for its handoff, so that approving it again starts nothing. */
+  /** Created once per handoff, so that approving it again starts nothing. */
   proposalId: string
 }
 
 export type OrbJobStore = ReturnType<typeof createOrbJobStore>
 
-/** What outlives the overlay, but not the page. */
+/** Outlives the overlay, but not a reload. */
 const createOrbJobStore = () =>
   createStore(() => ({
-    /** Those on this Mac, of all projects. */
+    /** The jobs on this Mac, of all projects. */
     jobs: [] as OrbJob[],
-    /** What the member's run for a job has to show, by the job's id. */
+    /** The evidence of each job's run, by the job's id. */
     runs: {} as Record<string, string[]>,
     /** The last turn for each project and computer. */
     turns: {} as Record<string, SavedTurn>,
-    /** The ids of the jobs that the person has put away. */
+    /** The ids of the jobs that the person has dismissed. */
     dismissed: [] as string[],
   }))
 

@@ -1,4 +1,4 @@
-/** The desktop orb on one computer: it thinks, offers choices, and hands on the job that the person approves. */
+/** The desktop orb on one computer: it thinks, offers choices, and passes on the approved job. */
 import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../lib/base/errors'
 import { buildOrbThinkingPrompt, type OrbKnowledge } from '../../../lib/orb/desktop/orbPrompt'
@@ -16,15 +16,15 @@ import {
 import type { OrbHandoff, OrbJob } from '../../../types'
 import type { OrbJobStore, SavedTurn } from './orbJobStore'
 
-/** This Mac, or a cloud workspace. */
+/** Runs the orb on this Mac or in a cloud workspace. */
 export interface OrbExecutor {
   /** Names the project and the computer. */
   key: string
-  /** Where its work happens, for the person. */
+  /** Tells the person where the orb works. */
   note: string
-  /** Why it can't work at all. */
+  /** Why the orb can't work here. */
   unavailable?: string
-  /** For words that need no model. */
+  /** Answers words that need no model. */
   answerAtOnce?(words: string): OrbTurn | undefined
   know(): Promise<OrbKnowledge>
   think(prompt: string, signal: AbortSignal): Promise<string>
@@ -58,7 +58,7 @@ export function createOrbSession(project: OrbProject, executor: OrbExecutor, sto
   const dispatch = (event: OrbThinkingEvent) =>
     state.setState(({ thinking }) => ({ thinking: orbThinkingReducer(thinking, event) }))
 
-  /** Without words it is the opening turn. */
+  /** Without `words`, this is the opening turn. */
   async function ask(words = ''): Promise<void> {
     if (executor.unavailable) return dispatch({ type: 'unavailable', detail: executor.unavailable })
     if (state.getState().thinking.kind === 'thinking') return
@@ -115,10 +115,10 @@ export function createOrbSession(project: OrbProject, executor: OrbExecutor, sto
     if (shown) save({ ...shown, turn: { ...shown.turn, handoff: undefined } })
   }
 
-  /** A job keeps its last state until the next reading works. */
+  /** After a failed refresh, jobs keep their last state. */
   const refreshJobs = () => executor.refreshJobs().catch(() => {})
 
-  /** Answers what ends it. */
+  /** Returns the function that closes it. */
   function open(): () => void {
     closing = new AbortController()
     const stopFollowing = executor.onJobs(() => state.setState({ jobs: executor.jobs() }))

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import type { Dialogue } from './model/dialogue'
 import { TypedLine } from './TypedLine'
 
-/** A press anywhere on it goes on to the next line. */
+/** Pressing anywhere on the box shows the next line. */
 export function DialogueBox({
   dialogue,
   detail,

@@ -159,7 +159,10 @@ function FreeText({ dialogue, input, onSend, onLeave }: FreeTextProps) {
   )
 }
 
-/** The whole stage maps onto the orb. It goes past React, which would draw the stage anew for each step of the pointer. */
+/**
+ * Positions on the whole stage map onto the orb. Bypasses React, which would render the stage for each move of the
+ * pointer.
+ */
 function leadGlow({ currentTarget, clientX, clientY }: PointerEvent, orb: HTMLElement | null): void {
   const { left, top, width, height } = currentTarget.getBoundingClientRect()
   orb?.style.setProperty('--pointer-x', String((clientX - left) / width))

@@ -1,4 +1,4 @@
-/** The switch of the team's loop, and what the loops did last. */
+/** The switch of the team's loop, and the loops' latest work. */
 import { useEffect, useRef, useState } from 'react'
 import type { OrbLoopFeedRow } from '../../../types'
 import { useWorkbench } from '../../frame'

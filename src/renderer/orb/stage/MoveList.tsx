@@ -5,7 +5,7 @@ import './moveList.css'
 export interface MoveListProps {
   moves: readonly Move[]
   selected: number
-  /** The labels of the moves that are being worked on. */
+  /** The labels of the running moves. */
   inFlight: readonly string[]
   onSelect: (index: number) => void
   onChoose: (move: Move, index: number) => void

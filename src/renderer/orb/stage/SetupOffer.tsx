@@ -1,4 +1,4 @@
-/** The offer to make the default project folder, for somebody who has nowhere to work yet. */
+/** The offer to create the default project folder, for people without a project. */
 import { useEffect, useReducer } from 'react'
 import { messageOf } from '../../../lib/base/errors'
 import { useWorkbench } from '../../frame'

@@ -1,4 +1,4 @@
-/** The foot of the dialogue: a row of small links, and above it the one thing that they have opened. */
+/** The bottom of the dialogue: a row of small links, and above it the panel that one of them has opened. */
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import type { Project } from '../../../types'
@@ -47,7 +47,7 @@ export function StageDrawer({
   )
 }
 
-/** The newest first. */
+/** Newest first. */
 const ChatLog = ({ memory }: Pick<StageState, 'memory'>) => (
   <dl className="orb-stage-log" aria-label="Earlier in this conversation">
     {memory.toReversed().map(({ id, q, a }) => (

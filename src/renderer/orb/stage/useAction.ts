@@ -2,7 +2,7 @@ import { useReducer } from 'react'
 import { messageOf } from '../../../lib/base/errors'
 import { actionStateReducer, IDLE } from './model/reducers'
 
-/** One kind of action on the stage. Its work answers with what went wrong, or throws it. */
+/** One kind of action on the stage. Its work returns or throws the error. */
 export function useAction() {
   const [state, tell] = useReducer(actionStateReducer, IDLE)
 

@@ -14,7 +14,7 @@ const HAS_OWN_KEYS = `${TAKES_TEXT}, button, select, a, ${[
   .map(role => `[role="${role}"]`)
   .join(', ')}`
 
-/** The stage hears the whole document. Answers the references of the elements between which it moves the focus. */
+/** Listens on the whole document. Returns refs for the elements between which the focus moves. */
 export function useStageKeys(stage: Stage) {
   const floor = useRef<HTMLElement>(null)
   const orb = useRef<HTMLButtonElement>(null)
@@ -34,8 +34,8 @@ export function useStageKeys(stage: Stage) {
     return () => document.removeEventListener('keydown', listen)
   }, [stage])
 
-  // The button that led here would keep the keys for itself, and a menu hands it the focus back a moment after closing.
-  // So the stage holds on to the focus until the person moves it.
+  // The button that led here would keep the keys, and a closing menu gives the focus back to it. So the stage holds the
+  // focus until the person moves it.
   useEffect(() => {
     const untouched = new AbortController()
     const until = { signal: untouched.signal, capture: true }

@@ -1,4 +1,4 @@
-/** The place over which the main process lays the project's orb, and what stands there while it can't. */
+/** The area over which the main process lays the project's orb, and what it shows without one. */
 import { CircleAlert } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { messageOf } from '../../../lib/base/errors'
@@ -36,7 +36,7 @@ function Orb({ projectPath, onRetry }: { projectPath: string | null; onRetry(): 
   }, [bridge, projectPath])
 
   const isCovered = useViewPlacement(area, bridge.orbSetBounds)
-  // Until this project's orb has answered, the view may still hold that of another.
+  // Until this project's orb has answered, the view may still show another's.
   const isVisible = opened?.ok === true && !isCovered
   useEffect(() => {
     if (!isVisible) return
@@ -76,5 +76,5 @@ function Orb({ projectPath, onRetry }: { projectPath: string | null; onRetry(): 
   )
 }
 
-/** These fail only for a window that is going. */
+/** These calls fail only for a closing window. */
 const closing = () => {}

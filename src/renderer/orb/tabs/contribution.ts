@@ -13,7 +13,7 @@ export const contribution: Contribution = {
       lazyView(async () => (await import('../desktop/DesktopOrb')).DesktopOrb),
     ),
   ],
-  // A narrow window has no launcher to Option-click.
+  // A narrow window has no launcher for the Option-click that opens it.
   commands: [{ label: 'Desktop orb', Icon: CircleDot, run: ({ dialogs }) => dialogs.open('desktopOrb') }],
   start({ bridge, navigation }) {
     const showOrbTab = () => navigation.go({ mainView: 'gmOrb' })

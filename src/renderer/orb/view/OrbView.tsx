@@ -1,4 +1,4 @@
-/** The plainer form of the home stage: the orb appears, greets, and offers its moves. A move begins a chat. */
+/** The simpler home stage: the orb appears, greets, and offers its moves. A move starts a chat. */
 import { type FormEvent, useEffect, useState } from 'react'
 import type { OrbContext } from '../../../types'
 import { prefersReducedMotion } from '../../feed/parts'
@@ -34,7 +34,7 @@ export function OrbView() {
 function Stage({ projectId, projectPath }: { projectId: string; projectPath: string }) {
   const { bridge, chats } = useWorkbench()
   const [context, setContext] = useState<OrbContext>()
-  /** Until the person presses the orb, its entrance places it. */
+  /** Undefined until the person presses the orb: its entrance animation places it. */
   const [seat, setSeat] = useState<'settled' | 'expanded'>()
   const [beat, setBeat] = useState(0)
   const [draft, setDraft] = useState('')
@@ -48,7 +48,7 @@ function Stage({ projectId, projectPath }: { projectId: string; projectPath: str
   }, [bridge, projectId, projectPath])
 
   function begin(prompt: string, choice: { label: string; source: 'tap' | 'text'; index?: number }): void {
-    // The move matters more than its line in the project's notes.
+    // The move goes on even if its line in the notes can't be written.
     bridge.recordOrbChoice({ projectPath, ...choice }).catch(() => {})
     void chats.send(prompt, [], projectId, chats.newChat(projectId))
   }
@@ -121,7 +121,7 @@ function Line({ text, onAdvance }: { text: string; onAdvance?: () => void }) {
       <small>Orb</small>
       <p>
         {text.slice(0, typed)}
-        {/* Keeps the box at its final height, and gives a screen reader the whole line. */}
+        {/* Gives the box its final height, and screen readers the whole line. */}
         <span className="orb-view-untyped">{text.slice(typed)}</span>
       </p>
       {isWhole && onAdvance && (

@@ -12,10 +12,10 @@ export const LONGEST_REQUEST = 1800
 
 interface FeaturesState {
   places: Reading<{ features: WorldFeature[] } & Record<'omitted' | 'missing' | 'unsafe' | 'capped', boolean>>
-  /** All folders, also those that are no place. */
+  /** All folders, including those that are no place. */
   folders: string[]
   page: number
-  /** One of `places` itself, so that a feature of an earlier reading is never taken for it. */
+  /** An object of `places`, so that a feature of an earlier read never counts as selected. */
   selected?: WorldFeature
   context?: Reading<{ sections: WorldFeatureSection[]; incomplete: boolean }>
   passageProblem: string
@@ -61,7 +61,7 @@ export function createFeaturePlaces(around: Surroundings, team: Team) {
     )
   }
 
-  /** A passage is quoted only from a file that still reads as it is shown. */
+  /** Quotes a passage only if the file still holds what is shown. */
   async function addPassage(
     feature: WorldFeature,
     section: WorldFeatureSection,

@@ -1,4 +1,6 @@
-/** A late answer never lands on a view that has changed: each read carries a test of whether it is still wanted. */
+/**
+ * A late answer must not change a view that shows something else: each read gets a test of whether it is still wanted.
+ */
 import type { Outcome } from '../../../types'
 
 export type Reading<Found> = { status: 'loading' } | { status: 'unavailable' } | ({ status: 'ready' } & Found)
@@ -8,7 +10,9 @@ export const UNAVAILABLE = { status: 'unavailable' } as const
 
 export type IsCurrent = () => boolean
 
-/** For one kind of read. Each call begins an attempt and answers its test, which fails once a newer one has begun. */
+/**
+ * For one kind of read. Each call starts an attempt and returns its test, which fails once a newer attempt has started.
+ */
 export function createAttempts(): (alsoHolds: IsCurrent) => IsCurrent {
   let newest = 0
   return alsoHolds => {
@@ -17,7 +21,7 @@ export function createAttempts(): (alsoHolds: IsCurrent) => IsCurrent {
   }
 }
 
-/** Asks only if the test holds, and applies what came of it only if it still does. */
+/** Asks only if `isCurrent` holds, and applies the answer only if it still does. */
 export async function readWhile<Found extends object>(
   isCurrent: IsCurrent,
   ask: () => Promise<Outcome<Found>>,

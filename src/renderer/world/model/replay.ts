@@ -14,15 +14,18 @@ export interface ReplayDay {
 }
 
 interface ReplayState {
-  /** Absent while the board is closed. */
+  /** Undefined while the board is closed. */
   day?: Reading<ReplayDay>
-  /** The instant before which each earlier day was asked for. */
+  /** For each earlier day, the time before which it was requested. */
   history: string[]
   time: number
   isPlaying: boolean
 }
 
-/** Time moves in minutes, so a run counts for every minute that it touches. Of two at once, the later is told. */
+/**
+ * Time moves in minutes, so a run counts for every minute that it touches. Of a member's simultaneous runs, the later
+ * counts.
+ */
 export function workingAt({ day, time }: Pick<ReplayState, 'day' | 'time'>): Working {
   const runs = ready(day)?.runs.filter(
     ({ start, end }) => Date.parse(start) < time + MINUTE_MS && Date.parse(end) >= time,
@@ -63,7 +66,7 @@ export function createReplay({ bridge, projectId }: Surroundings) {
         time: !isPlaying && time >= day.to ? openingTime(day) : time,
       })),
 
-    /** One beat of playing: a minute while somebody works, else up to half an hour towards the next run. */
+    /** One step of playing: a minute while somebody works, else up to half an hour towards the next run. */
     advance({ runs, to }: ReplayDay): void {
       const { time } = state.getState()
       const nextRun = runs.map(({ start }) => Date.parse(start)).find(start => start > time) ?? to
@@ -76,7 +79,7 @@ export function createReplay({ bridge, projectId }: Surroundings) {
   }
 }
 
-/** The slider's step at which the day's first run is under way. */
+/** The first step of the slider at which somebody works. */
 function openingTime({ from, to, runs: [first] }: ReplayDay): number {
   const start = first ? Math.min(Math.max(Date.parse(first.start), from), to) : from
   return start - ((start - from) % MINUTE_MS)

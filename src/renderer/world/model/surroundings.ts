@@ -1,4 +1,4 @@
-/** What all parts of a visit share: the project, what is open, drafts, and the one way into a teammate's chat. */
+/** What all parts of a visit share: the project, the open board, drafts, and the only way into a teammate's chat. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { readWorldProgress, type WorldProgress } from '../../../lib/world/scene/progress'
@@ -25,7 +25,7 @@ interface SurroundingsState {
 interface ChatOpening {
   holds?: IsCurrent
   request?: WorldRequest
-  /** Reads again what the request speaks of. */
+  /** Checks again that the request's subject hasn't changed. */
   check?: { confirm(): Promise<boolean>; otherwise: string }
 }
 
@@ -44,7 +44,7 @@ export function createSurroundings({ bridge, projectId, draftCache, onOpenChat, 
   const nextOpening = createAttempts()
   let scopeToken: object | undefined
 
-  /** The test of a read that begins now: the same scope, and somebody is looking. */
+  /** A test for a new read: it holds while the visit lasts and somebody is looking. */
   function whileShown(alsoHolds: IsCurrent = () => true): IsCurrent {
     const token = scopeToken
     return () => token !== undefined && token === scopeToken && isVisible() && alsoHolds()
@@ -72,7 +72,7 @@ export function createSurroundings({ bridge, projectId, draftCache, onOpenChat, 
     whileShown,
     openChat,
 
-    /** Each stay is a scope of its own. Answers what ends it. */
+    /** Each visit is a scope of its own. Returns the function that ends it. */
     enter(): () => void {
       scopeToken = {}
       return () => {

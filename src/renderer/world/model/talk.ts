@@ -10,12 +10,12 @@ interface Turn {
 }
 
 interface TalkState {
-  /** Who is in the dialogue. */
+  /** The teammate in the dialogue. */
   member?: WorldMember
   /** By slug. */
   transcripts: ReadonlyMap<string, Turn[]>
   line: string
-  /** The text is the reply so far. */
+  /** `text` is the reply so far. */
   inFlight?: { id: string; slug: string; text: string }
   error: string
 }
@@ -61,7 +61,7 @@ export function createTalk({ bridge, projectId, noteProgress }: Surroundings) {
     const { inFlight } = state.getState()
     if (!inFlight) return
     state.setState({ inFlight: undefined, error })
-    // Nothing more of it is shown either way.
+    // If this fails, the rest of the reply still isn't shown.
     bridge.worldTalkCancel(inFlight.id).catch(() => {})
   }
 
@@ -72,7 +72,7 @@ export function createTalk({ bridge, projectId, noteProgress }: Surroundings) {
     stop,
     type: (line: string) => state.setState({ line }),
 
-    /** With nobody, the dialogue closes. */
+    /** Without a member, the dialogue closes. */
     turnTo(member?: WorldMember): void {
       if (member?.slug === state.getState().member?.slug) return
       stop()

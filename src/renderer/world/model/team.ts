@@ -6,14 +6,14 @@ import type { Surroundings } from './surroundings'
 
 export const MEMBERS_PER_PAGE = TEAMMATE_SPOTS.length
 
-/** What each member at work is working on, by slug. */
+/** The task of each working member, by slug. */
 export type Working = ReadonlyMap<string, string | null>
 
 export interface TeamState {
   roster: Reading<{ members: WorldMember[]; incomplete: boolean }>
   page: number
   working: Working
-  /** Seen at work during this visit. */
+  /** Members who have worked during this visit. */
   recentlyActive: ReadonlySet<string>
   campaigns: WorldCampaign[]
   selected?: WorldMember
@@ -27,7 +27,7 @@ export const membersOf = ({ roster }: Pick<TeamState, 'roster'>): WorldMember[] 
 export const nameOf = (members: readonly WorldMember[], slug: string): string =>
   members.find(member => member.slug === slug)?.name ?? slug
 
-/** Namesakes are numbered. */
+/** Members of the same name are numbered. */
 export function labelOf(member: WorldMember, members: readonly WorldMember[]): string {
   const namesakes = members.filter(({ name }) => name === member.name).map(({ slug }) => slug)
   return namesakes.length > 1

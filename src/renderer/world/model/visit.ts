@@ -1,4 +1,4 @@
-/** One stay in a village, without React: what is known of it, and when it is read again. */
+/** One visit to a village, without React: what is known of it, and when it is read again. */
 import type { WorldMember } from '../../../types'
 import { createFeaturePlaces } from './featurePlaces'
 import { createReplay } from './replay'
@@ -9,7 +9,7 @@ import { createWorkBoard } from './workBoard'
 
 export type Visit = ReturnType<typeof createVisit>
 
-/** Reading the campaigns starts the command-line tool, so only one refresh in so many does it. */
+/** Reading the campaigns starts the command-line tool, so not every refresh does it. */
 const REFRESHES_PER_CAMPAIGN_READ = 12
 const REFRESHES_PER_BINDING_CHECK = 12
 
@@ -22,14 +22,19 @@ export function createVisit(needs: VisitNeeds) {
   const replay = createReplay(around)
   const talk = createTalk(around)
 
-  /** The window's binding to its project ends with every change of the sign-in. A failure shows in the reads. */
+  /**
+   * Binds the window to its project, which is needed after every change of the sign-in. A failure shows in the reads.
+   */
   const announce = () => bridge.setActiveGoogleProject(projectId).catch(() => {})
 
   let reloads = 0
   let refreshes = 0
   let refreshesWithoutLive = 0
 
-  /** A state folder that can't be read fails as a lost binding does, but then the team can still be read. */
+  /**
+   * Reading who works fails both without a binding and with an unreadable state folder. Only without a binding does the
+   * roster fail too.
+   */
   async function bindWhereLost(): Promise<void> {
     if (refreshesWithoutLive++ % REFRESHES_PER_BINDING_CHECK !== 0) return
     const isBound = await bridge.worldLocalRoster(projectId).then(
@@ -50,7 +55,7 @@ export function createVisit(needs: VisitNeeds) {
   async function readEverything(): Promise<void> {
     const isCurrent = around.whileShown()
     if (!isCurrent()) return
-    // A new binding would end it without a word.
+    // A new binding would silently end the talk.
     talk.stop()
     await announce()
     if (!isCurrent()) return
@@ -72,7 +77,7 @@ export function createVisit(needs: VisitNeeds) {
     talk,
     reload,
 
-    /** Answers what ends the stay. */
+    /** Returns the function that ends the visit. */
     begin(): () => void {
       const leave = around.enter()
       const stopHearing = bridge.onWorldTalkEvent(talk.hear)
@@ -84,7 +89,7 @@ export function createVisit(needs: VisitNeeds) {
       }
     },
 
-    /** Who works now, and whatever was dropped while the window was hidden. */
+    /** Reads who works now, and whatever was skipped while the window was hidden. */
     refresh(): void {
       if (reloads > 0) void team.loadLive()
       else if (team.state.getState().roster.status === 'loading') void reload()

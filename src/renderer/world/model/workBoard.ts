@@ -7,7 +7,7 @@ import type { Surroundings } from './surroundings'
 interface WorkState {
   snapshot: Reading<WorkSnapshot>
   page: number
-  /** One of the snapshot's places itself: a new snapshot is a new scope. */
+  /** An object of the current snapshot: a new snapshot ends the selection. */
   selected?: WorkPlace
   proof?: Reading<{ proof: string | null; truncated: boolean }>
 }

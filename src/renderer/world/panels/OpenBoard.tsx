@@ -26,12 +26,13 @@ const HELP = {
   Explore: 'Four roads lead out of the village. The compass points back.',
 }
 
-/** The one board that lies over the village. */
+/** The open board, which lies over the village. */
 export function OpenBoard({ visit, onTravel }: OfVisit & { onTravel?(projectId: string): void }) {
   const { show, state } = visit.around
   const board = useStore(state, ({ board }) => board)
   const team = useStore(visit.team.state)
-  // Some boards have no control at first. The close button would take the focus, and its tooltip the first Escape.
+  // Focused on opening, as some boards have no control at first: the close button would get the focus, and its tooltip
+  // the first Escape.
   const content = useRef<HTMLDivElement>(null)
   if (!board) return null
   const campaign = board.kind === 'hall' ? team.campaigns.find(({ id }) => id === board.id) : undefined

@@ -39,7 +39,7 @@ export function TalkDialogue({ visit: { talk }, onClose }: OfVisit & { onClose()
             </p>
           ))}
           {inFlight && (
-            // Heard once it is whole.
+            // Screen readers get the reply once it is complete.
             <p data-role="assistant" aria-hidden="true">
               {inFlight.text || '…'}
             </p>

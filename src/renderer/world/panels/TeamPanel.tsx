@@ -9,7 +9,7 @@ import { campaignStatus } from './HallPanel'
 import { Portrait } from './Portrait'
 import { ChatError, Note, type OfVisit, Pages, RequestField, Row, WhenRead } from './parts'
 
-/** `present` are those whom the team chat sees at work, which includes a reply in a chat. */
+/** `present` are the slugs that the team chat shows as working, including those who reply in a chat. */
 export function TeamPanel({ visit, present }: OfVisit & { present: readonly string[] }) {
   const { team, around } = visit
   const { roster, page, working, recentlyActive, campaigns, selected } = useStore(team.state)

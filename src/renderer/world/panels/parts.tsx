@@ -1,4 +1,4 @@
-/** What several of the world's panels are made of. */
+/** Parts shared by several of the world's panels. */
 import type { ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../ui'

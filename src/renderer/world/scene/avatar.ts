@@ -1,4 +1,4 @@
-/** The person's own figure: it follows the keys that are held, or else the route of the last press. */
+/** The person's own figure: it follows the held keys, or else the route to the last press. */
 import { distance, isInVillage, isOnWalkAreas, type Point } from '../../../lib/world/scene/village'
 import { findWalkRoute, followRoute, isWalkable, type Obstacles } from '../../../lib/world/scene/walking'
 import type { Facing } from './art/figures'
@@ -54,7 +54,8 @@ export function createAvatar(start: Point) {
       const [dx, dy] = [held('right') - held('left'), held('down') - held('up')]
       const heading = dx || dy ? [{ x: from.x + 1000 * dx, y: from.y + 1000 * dy }] : route
       const { point: to, route: rest } = followRoute(from, heading, reach)
-      // A route along the streets squeezes past whoever stands in it, and nobody is ever walled in.
+      // On a route along the streets, the figure may pass through others; and where it stands in an obstacle, it can
+      // always leave.
       const isFree = (route.length > 0 && followsStreets) || !isWalkable(from, obstacles)
       const slides = [to, { x: to.x, y: from.y }, { x: from.x, y: to.y }]
       const next = isFree ? to : (slides.find(point => isWalkable(point, obstacles)) ?? from)

@@ -1,4 +1,4 @@
-/** Puts one frame together from bitmaps that are painted once for each theme. */
+/** Composes a frame from bitmaps that are painted once for each theme. */
 import type { BorderTree } from '../../../lib/world/scene/border'
 import { BENCHES, HEIGHT, isInVillage, type Point, WIDTH, WORK_BOARD } from '../../../lib/world/scene/village'
 import { CHUNK, chunkName, generateWildChunk, landmarkOf } from '../../../lib/world/scene/wilderness'
@@ -28,7 +28,7 @@ export interface Frame {
   stage: Stage
   avatar: Figure
   teammates: readonly (Figure & { member: WorldMember })[]
-  /** In seconds. It stands at 0 for whoever asks for less motion. */
+  /** In seconds. Stays at 0 if the person prefers less motion. */
   clock: number
   isDusk: boolean
 }
@@ -54,13 +54,13 @@ export function createSceneDrawer(
     function bitmapOf(name: string, make: () => Bitmap): Bitmap {
       const key = `${isDusk} ${name}`
       const bitmap = bitmaps.get(key) ?? make()
-      // The one that was used longest ago comes first, and goes first.
+      // Moves the bitmap to the end, so that the least recently used one is first and is dropped.
       bitmaps.delete(key)
       bitmaps.set(key, bitmap)
       if (bitmaps.size > MOST_BITMAPS) bitmaps.delete(bitmaps.keys().next().value!)
       return bitmap
     }
-    /** For what is painted anew in each frame. */
+    /** For things painted in every frame. */
     function inPixels(draw: (brush: Brush) => void): void {
       context.save()
       context.scale(SCALE, SCALE)
@@ -70,7 +70,7 @@ export function createSceneDrawer(
     const put = (bitmap: Bitmap, x: number, y: number) =>
       context.drawImage(bitmap, Math.round(x), Math.round(y), bitmap.width * SCALE, bitmap.height * SCALE)
 
-    /** What stands upright is drawn from the back to the front. */
+    /** Upright things are drawn from back to front. */
     const upright: { y: number; draw(): void }[] = []
     function stand(
       { x, y }: Point,
@@ -118,7 +118,7 @@ export function createSceneDrawer(
     const density = context.canvas.width / camera.width
     context.setTransform(density, 0, 0, density, -camera.x * density, -camera.y * density)
     context.imageSmoothingEnabled = false
-    // One more on each side: a crown reaches beyond its chunk.
+    // Includes one more chunk on each side, as crowns reach beyond theirs.
     for (let cy = Math.floor(camera.y / CHUNK); cy * CHUNK < camera.y + camera.height + 64; cy++)
       for (let cx = Math.floor((camera.x - 32) / CHUNK); cx * CHUNK < camera.x + camera.width + 32; cx++) {
         const [left, top] = [cx * CHUNK, cy * CHUNK]

@@ -1,6 +1,7 @@
 /**
- * The life on the canvas. It draws at the display's rate only while somebody walks, else a few times a second for smoke,
- * water and wings, and not at all while the window is hidden. Whoever asks for less motion gets a still picture.
+ * Animates the canvas. It draws at the display's rate only while somebody walks, else a few times a second for smoke,
+ * water and wings, and not at all while the window is hidden. For people who prefer less motion, the picture stands
+ * still.
  */
 import { distance, isInVillage, isOnWalkAreas, type Point, START } from '../../../lib/world/scene/village'
 import { LONGEST_FRAME_SECONDS } from '../../../lib/world/scene/walking'
@@ -15,21 +16,21 @@ import { actionAt, actionNear, stageOf } from './stage'
 import { createTeammates } from './teammates'
 
 const IDLE_BEAT_MS = 200
-/** While the person is at work in another window. */
+/** The interval while the person works in another window. */
 const UNWATCHED_BEAT_MS = 1000
-/** From here one need not come nearer to talk. */
+/** The distance within which a talk starts without walking closer. */
 const WITHIN_EARSHOT = 75
-/** Beside somebody, and a step before them. */
+/** The avatar stops beside the teammate, and slightly in front. */
 const TALKING_DISTANCE = { x: 52, y: 8 }
 
 export interface SceneListeners {
   onMoved(): void
   onDiscovery(landmark: Landmark): void
-  /** In radians; nothing while the avatar is in the village. */
+  /** In radians; undefined while the avatar is in the village. */
   onBearingHome(angle: number | undefined): void
 }
 
-/** Answers what ends it. */
+/** Returns the function that ends it. */
 export function runScene(canvas: HTMLCanvasElement, visit: Visit, listeners: SceneListeners): () => void {
   const { around, team, features, work, replay, talk } = visit
   const seed = around.projectId
@@ -58,7 +59,7 @@ export function runScene(canvas: HTMLCanvasElement, visit: Visit, listeners: Sce
     teammates = moveTeammates(stage, avatar.figure.point, seconds, clock)
     moveAvatar(seconds)
     camera.x = Math.round(avatar.figure.point.x - camera.width * 0.42)
-    // In a low window the boards at its foot would hide the avatar.
+    // In a low window, the boards at the bottom would hide the avatar.
     const boards = canvas.parentElement?.querySelector<HTMLElement>('.world-foot')
     const ground = Math.max((boards?.offsetTop ?? camera.height) - 24, 100)
     camera.y = Math.round(avatar.figure.point.y - Math.min(camera.height * 0.46, ground))
@@ -134,7 +135,7 @@ export function runScene(canvas: HTMLCanvasElement, visit: Visit, listeners: Sce
   }
 
   function handleWorldKey(event: KeyboardEvent): void {
-    // No release is told of a key that goes up under Command.
+    // With Command held, a key's release isn't reported.
     if (event.metaKey || event.ctrlKey || event.altKey) {
       avatar.release()
       return

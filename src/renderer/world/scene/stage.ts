@@ -1,4 +1,4 @@
-/** Who and what stands where in the village at the moment, and what a press or a key reaches of it. */
+/** The current positions of people and things in the village, and what a press or a key does to them. */
 import {
   distance,
   FEATURE_SPOTS,
@@ -35,7 +35,7 @@ export function stageOf({ team, features, work, replay, talk }: Visit) {
   }
 }
 
-/** What a press at this point does. Nothing where there is only ground. */
+/** What a press at this point does. Undefined on bare ground. */
 export function actionAt(
   point: Point,
   visit: Visit,
@@ -44,7 +44,7 @@ export function actionAt(
 ): (() => void) | undefined {
   const isOver = ({ spot }: { spot: Point }, aside: number, above: number, below: number) =>
     Math.abs(point.x - spot.x) <= aside && point.y >= spot.y - above && point.y <= spot.y + below
-  // Measured from the figure's middle, so that its head can be pressed too.
+  // Measured from the figure's middle, so that pressing its head works too.
   const figure = nearest(figures, { x: point.x, y: point.y + 30 }, 60)
   if (figure) return () => visit.meet(figure.member)
   const hall = stage.halls.find(place => isOver(place, 70, 120, 10))
@@ -56,7 +56,7 @@ export function actionAt(
   return task && (() => visit.work.select(task.item))
 }
 
-/** What the key for acting does where the avatar stands. */
+/** What the action key does at the avatar's position. */
 export function actionNear(
   avatar: Point,
   visit: Visit,
@@ -68,7 +68,7 @@ export function actionNear(
   return figure && (() => visit.meet(figure.member))
 }
 
-/** Benches stand closer together than one can reach. */
+/** The nearest figure, as several benches may be within reach. */
 const nearest = (figures: readonly Standing[], to: Point, reach: number) =>
   figures
     .filter(({ point }) => distance(point, to) <= reach)

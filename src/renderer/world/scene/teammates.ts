@@ -10,13 +10,13 @@ import type { Stage } from './stage'
 
 /** In seconds: how often a teammate without work takes a few steps, and how long they stay away. */
 const STROLL = { every: 48, lasts: 8 }
-/** Who is nearer than this turns towards the avatar. */
+/** Teammates closer than this turn towards the avatar. */
 const NOTICES_WITHIN = 150
 
 export function createTeammates() {
   const walkers = new WeakMap<WorldMember, Walker>()
 
-  /** The clock stands at 0 for whoever asks for less motion. Then everybody is at their place at once. */
+  /** `clock` stays at 0 if the person prefers less motion. Then everybody jumps to their place. */
   return ({ teammates, working, selected }: Stage, avatar: Point, seconds: number, clock: number) =>
     teammates.map(({ item: member, spot: home }, at): Frame['teammates'][number] => {
       const before = walkers.get(member) ?? { point: home, destination: 'home', route: [] }
@@ -26,7 +26,7 @@ export function createTeammates() {
       const places = { home, bench: BENCHES[at]!, stroll, here: before.point }
       const idlePlace = member === selected ? 'here' : isStrolling ? 'stroll' : 'home'
       const key = isWorking ? 'bench' : idlePlace
-      // Less motion may be asked for in the middle of a walk.
+      // The preference may change in the middle of a walk.
       const from = clock ? before : { ...before, destination: '' }
       const walker = stepWalker(from, key, places[key], seconds, !clock)
       walkers.set(member, walker)
@@ -38,7 +38,7 @@ export function createTeammates() {
     })
 }
 
-/** At whoever comes near, and now and then along the street. */
+/** Looks at an avatar nearby, and otherwise now and then along the street. */
 function gazeOf({ slug }: WorldMember, from: Point, avatar: Point, clock: number): Facing {
   if (distance(from, avatar) < NOTICES_WITHIN) return facingOf(from, avatar)
   return (['left', 'right'] as const)[hashOf(slug, Math.floor(clock / 3)) % 9] ?? 'down'

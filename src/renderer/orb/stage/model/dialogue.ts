@@ -1,8 +1,8 @@
-/** The box in which the orb speaks, one line at a time, and what the person has in hand below it. */
+/** The box in which the orb speaks, one line at a time, and the person's selection and text below it. */
 import { createStore } from 'zustand/vanilla'
 
 export interface DialogueState {
-  /** The number tells two lines of the same words apart. */
+  /** `number` distinguishes two lines with the same text. */
   line?: { number: number; text: string }
   queue: readonly string[]
   isTyping: boolean
@@ -22,7 +22,7 @@ export function createDialogue() {
     freeText: '',
   }))
 
-  /** In place of whatever was still to be said. */
+  /** Replaces all unread lines. */
   function say([text, ...queue]: readonly string[]): void {
     if (text === undefined) return
     state.setState(({ line }) => ({ line: { number: (line?.number ?? 0) + 1, text }, queue, isTyping: true }))
@@ -35,14 +35,14 @@ export function createDialogue() {
     say,
     finishLine,
 
-    /** After what the person hasn't read yet. */
+    /** Adds lines behind the unread ones. */
     sayNext(lines: readonly string[]): void {
       const { isTyping, queue } = state.getState()
       if (isTyping || queue.length > 0) state.setState({ queue: [...queue, ...lines] })
       else say(lines)
     },
 
-    /** False when there is nothing left to show. */
+    /** False if there is nothing left to show. */
     advance(): boolean {
       const { isTyping, queue } = state.getState()
       if (isTyping) finishLine()

@@ -29,7 +29,7 @@ export function orchestratorLabel(
   return [engine.label.toLowerCase(), listed ? nameWithVersion(listed) : model].filter(Boolean).join(' · ')
 }
 
-/** An id may go on with the day of its release, which is no version. */
+/** A model's id may end in its release date, which is no version. */
 function nameWithVersion(model: { id: string; label: string }): string {
   const name = model.label.toLowerCase()
   const family = name
@@ -43,7 +43,7 @@ function nameWithVersion(model: { id: string; label: string }): string {
   return name.includes(version) ? name : `${name} ${version}`
 }
 
-/** Nothing below a minute. */
+/** Undefined below a minute. */
 function age(ms: number): string | undefined {
   const minutes = Math.floor(ms / MINUTE_MS)
   if (minutes < 1) return undefined

@@ -1,4 +1,4 @@
-/** The moves that the stage makes itself, and how a move is run. */
+/** The moves that the stage creates itself, and how a move is run. */
 import type { OrbContext, OrbSuggestion, ServerTurnOption } from '../../../../types'
 import type { ParkedAnswer } from '../../parkedAnswers'
 import { waitingLabel } from './labels'
@@ -79,7 +79,7 @@ export interface MoveSources {
   offersGo: boolean
 }
 
-/** Answers that wait, then what the last reply proposed, then what the project asks for. */
+/** First the waiting answers, then the last reply's proposals, then the project's suggestions. */
 export function moveList({ parked, nextSteps, suggestions, offersGo }: MoveSources): Move[] {
   const ready = parked.map(({ id, label, parkedAt }) => ({
     id: READY + id,
@@ -98,7 +98,7 @@ export function moveList({ parked, nextSteps, suggestions, offersGo }: MoveSourc
 const withGoMove = (moves: Move[]) =>
   [goMove, ...moves.filter(({ id }) => id !== goMove.id)].slice(0, MAX_MOVES)
 
-/** The dialogue waits for a quick answer. Work comes back when it is done. */
+/** The dialogue waits for a quick answer. Longer work reports when it is done. */
 export function moveLane(move: Move | undefined): MoveLane {
   if (!move) return 'foreground'
   const { id, kind = '', lane, confirm } = move

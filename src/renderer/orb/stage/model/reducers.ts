@@ -1,4 +1,4 @@
-/** Requests can overlap. Each has an id, and the answer to one that is no longer open changes nothing. */
+/** Requests can overlap. Each has an id, and an answer whose request is no longer open changes nothing. */
 import type { DovuvuruStatusResult } from '../../../../types'
 
 export interface SetupView {
@@ -33,7 +33,7 @@ export function dovuvuruSetupReducer(state: SetupState, event: SetupEvent): Setu
   }
 }
 
-/** A folder that isn't in the list of projects is as good as missing: setting up enters it. */
+/** A folder that isn't in the list of projects counts as missing: setting up adds it. */
 export function setupViewOf({ status, project, error, ...answer }: DovuvuruStatusResult): SetupView {
   const projectPath = answer.projectPath ?? SETUP_UNKNOWN.projectPath
   if (error) return { kind: 'failed', projectPath, error }
@@ -42,7 +42,7 @@ export function setupViewOf({ status, project, error, ...answer }: DovuvuruStatu
 
 export interface ActionState {
   kind: 'idle' | 'working' | 'failed'
-  /** Stays while the next attempt works, so that its line doesn't blink. */
+  /** Stays during the next attempt, so that its line doesn't flicker. */
   error?: string
   open: readonly string[]
 }

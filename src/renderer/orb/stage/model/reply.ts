@@ -1,4 +1,4 @@
-/** Takes a reply of the orb apart: its next moves, its lines, and whether it ends with an offer. */
+/** Splits a reply of the orb into its next moves and its lines, and tells whether it ends with an offer. */
 import { liftOptionsLine } from '../../../chat/model/assembly/optionsLine'
 
 const BLOCK = /```[\s\S]*?(?:```|$)|(?:(?!```).+\n?)+/g
@@ -12,7 +12,7 @@ export function parseOptionsLine(reply: string): { prose: string; labels: string
   return { prose: text.trim(), labels }
 }
 
-/** A sentence for each box. A list or a piece of code stays together. */
+/** One sentence per box. A list or a piece of code stays together. */
 export const splitDialogueLines = (prose: string): string[] =>
   (prose.match(BLOCK) ?? [])
     .flatMap(block => (IS_WHOLE.test(block) ? block : sentencesOf(block.replace(/\s+/g, ' '))))
@@ -28,6 +28,6 @@ function sentencesOf(paragraph: string): string[] {
   return lines
 }
 
-/** The cut fell inside a word, as in "README.MD", or between two marks that belong together. */
+/** True if the text was cut inside a word, as in "README.MD", or between two marks that belong together. */
 const isUnfinished = (line: string | undefined) =>
   line !== undefined && (!line.endsWith(' ') || ['`', '**'].some(mark => line.split(mark).length % 2 === 0))

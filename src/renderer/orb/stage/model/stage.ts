@@ -1,6 +1,6 @@
 /**
- * One visit to a project's home stage, without React: what is offered, what a choice sets off, and where a reply lands.
- * Another project gets another stage. What comes back to one that is closed waits for the next visit.
+ * One visit to a project's home stage, without React: what is offered, what a choice starts, and where a reply goes.
+ * Each project has its own stage. Replies to a closed stage wait for the next visit.
  */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
@@ -40,11 +40,11 @@ export interface StageNeeds {
 
 export interface StageState extends MoveSources {
   inFlight: readonly InFlightMove[]
-  /** The foreground move whose answer is awaited. */
+  /** The foreground move that hasn't been answered yet. */
   awaited?: InFlightMove
   /** Counts the person's choices. */
   exchangeIndex: number
-  /** Its card is on show. */
+  /** The mission whose card is shown. */
   mission?: Move
   memory: readonly { id: string; q: string; a: string }[]
   notice?: string
@@ -65,7 +65,7 @@ export type Stage = ReturnType<typeof createStage>
 const REMEMBERED_EXCHANGES = 5
 const REMEMBERED_CHARACTERS = 600
 
-/** None while the dialogue waits for the answer to the person's last choice. */
+/** Empty while the dialogue waits for the answer to the person's last choice. */
 export function movesOnShow(state: StageState): Move[] {
   if (state.awaited?.exchangeIndex === state.exchangeIndex) return []
   return state.mission ? missionCardMoves : moveList(state)
@@ -88,11 +88,11 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
   let isOpen = false
   let contextReads = 0
 
-  // Nothing on the stage depends on the log.
+  // A failure to log changes nothing on the stage.
   const sendStageTelemetry = (kind: string, fields = {}) =>
     void bridge.recordDovuvuruParkedTelemetry({ kind, ...fields }).catch(() => {})
 
-  /** Greets, unless something was said already. */
+  /** Greets, unless something has been said already. */
   async function readContext(): Promise<void> {
     const read = ++contextReads
     const answer = project && (await bridge.getOrbContext(projectPath, project.id).catch(() => undefined))
@@ -108,7 +108,7 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
     const words = dialogue.state.getState().freeText.trim()
     if (!move && !words) return
     const label = move?.label ?? words
-    // The journal line is a courtesy: the move is made without it too.
+    // The move goes on even if its line in the notes can't be written.
     bridge.recordOrbChoice({ projectPath, label, source, index }).catch(() => {})
 
     const { mission, exchangeIndex, memory } = current()
@@ -162,7 +162,7 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
     logged: { dispatchKind: string; source: ChoiceSource },
   ): Promise<void> {
     const { inFlight, exchangeIndex, memory, awaited } = current()
-    // Two moves of one label would also share one chat.
+    // Two moves with the same label would also share a chat.
     if (inFlight.some(other => other.label === label)) {
       sendStageTelemetry('orb_duplicate_blocked')
       return dialogue.say([`Still working on "${label}".`])
@@ -236,7 +236,7 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
     sendStageTelemetry('orb_parked')
   }
 
-  /** Also what an earlier visit's move has brought. */
+  /** Includes answers to moves of an earlier visit. */
   function showParked(): void {
     const known = current().parked.map(({ id }) => id)
     const parked = readParkedAnswers(contextKey, now(), current().parked)
@@ -248,14 +248,14 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
     const answer = current().parked.find(other => other.id === id)
     if (!answer) return
     keepParked(parked => parked.filter(other => other.id !== id))
-    // "go" answers the latest exchange, and that is this one now, however long ago it came.
+    // Remembered last, as "go" refers to the latest exchange, which is now this one.
     remember({ id, label: answer.label, prose: answer.lines.join(' ') })
     change({ offersGo: answer.offerGo === true })
     dialogue.say(answer.lines)
     sendStageTelemetry('orb_parked_opened', { waitedMs: now() - answer.parkedAt })
   }
 
-  /** Another window may have parked or opened some since. */
+  /** Reads the list first, as another window may have changed it. */
   function keepParked(alter: (parked: readonly ParkedAnswer[]) => ParkedAnswer[]): void {
     const parked = readParkedAnswers(contextKey, now(), current().parked)
     change({ parked: writeParkedAnswers(contextKey, alter(parked)) })
@@ -275,7 +275,7 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
     dialogue,
     chooseOrbMove,
 
-    /** Returns what closes it. */
+    /** Returns the function that closes it. */
     open(): () => void {
       isOpen = true
       const stopHearing = onParkedChange(showParked)

@@ -1,6 +1,6 @@
 import { movesOnShow, type Stage } from './stage'
 
-/** Does what a key means on the stage, and says what that was; nothing when the key isn't the stage's. */
+/** Carries out a key on the stage and returns what it did; undefined if the stage doesn't use the key. */
 export function onStageKey(stage: Stage, key: string): 'handled' | 'folded' | 'typed' | undefined {
   const { dialogue } = stage
   const { isFolded, freeText, selected } = dialogue.state.getState()

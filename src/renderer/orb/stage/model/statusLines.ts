@@ -1,4 +1,4 @@
-/** The answer to "what's moving", read off the team's snapshot without a model. */
+/** The answer to "what's moving", taken from the team's snapshot without a model. */
 import type { GmSnapshot } from '../../../../types'
 
 export function teamStatusDigest(snapshot: GmSnapshot | undefined): string[] {

@@ -9,7 +9,7 @@ export interface TeamLoopSwitch {
   stop: () => Promise<unknown>
 }
 
-/** One switch over two things, the loop's brake and its run. No run is started while the brake holds. */
+/** One switch for both the loop's brake and its run. Nothing starts while the brake is on. */
 export async function toggleTeamLoop({ paused, running, resume, start, stop }: TeamLoopSwitch) {
   if (paused) {
     const answer = await (resume?.() ?? Promise.reject(new Error('loop control unavailable'))).catch(

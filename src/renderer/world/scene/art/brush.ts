@@ -4,7 +4,7 @@ export const SCALE = 2
 export type Brush = ReturnType<typeof brushFor>
 export type Bitmap = HTMLCanvasElement
 
-/** How much of red, green and blue is left at dusk. */
+/** The remaining part of red, green and blue at dusk. */
 const DUSK = [0.42, 0.48, 0.68]
 
 export function paint(width: number, height: number, isDusk: boolean, draw: (brush: Brush) => void): Bitmap {
@@ -13,7 +13,7 @@ export function paint(width: number, height: number, isDusk: boolean, draw: (bru
   return bitmap
 }
 
-/** Colours are `#rrggbb` or `#rrggbbaa`, as by day. */
+/** Takes daytime colours, as `#rrggbb` or `#rrggbbaa`. */
 export function brushFor(context: CanvasRenderingContext2D, isDusk: boolean) {
   const shades = new Map<string, string>()
   function shade(colour: string): string {
@@ -48,7 +48,7 @@ export function brushFor(context: CanvasRenderingContext2D, isDusk: boolean) {
     isDusk,
     box,
     oval,
-    /** As `box`, for what shines by itself. */
+    /** Like `box`, but for things that shine and so stay bright at dusk. */
     light,
 
     /** The shine of a lamp, which shows only at dusk. */

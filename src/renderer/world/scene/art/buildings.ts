@@ -1,8 +1,8 @@
-/** What people have built. Each is drawn around the point at which its front meets the ground. */
+/** Buildings and other man-made things. Each is drawn around the point at which its front touches the ground. */
 import type { Brush } from './brush'
 import { DARK_WOOD, PETALS, SHADOW, WOOD } from './nature'
 
-/** Tiles, their joints and the ridge. */
+/** The colours of tiles, joints and ridge. */
 const ROOFS = [
   ['#c9644a', '#a84d3c', '#e08a68'],
   ['#5b84ad', '#476b92', '#83a9cc'],
@@ -80,7 +80,7 @@ export function drawBench({ box }: Brush, x: number, y: number): void {
   box('#5b84ad', x + 6, y - 7, 3, 4)
 }
 
-/** It grows with each stage that the feature has a file for. */
+/** The plants grow with each stage that has a file. */
 export function drawFeatureBed({ box, oval }: Brush, x: number, y: number, stages: number): void {
   box(SHADOW, x - 14, y + 4, 31, 3)
   box(WOOD, x - 15, y - 9, 30, 14)

@@ -1,4 +1,4 @@
-/** One square of the wilderness, but for its trees, which one can walk behind. */
+/** One square of the wilderness without its trees, as figures can walk behind those. */
 import { CHUNK, landmarkOf, type WildChunk } from '../../../../lib/world/scene/wilderness'
 import { type Bitmap, type Brush, paint, SCALE } from './brush'
 import { drawGrass, drawTrails } from './ground'
@@ -22,7 +22,7 @@ export function paintChunk(chunk: WildChunk, isDusk: boolean): Bitmap {
   })
 }
 
-/** Drifts of what is low enough to walk through. */
+/** Patches of plants that are low enough to walk through. */
 function drawUndergrowth(brush: Brush, biome: WildChunk['biome'], below: (limit: number) => number): void {
   const { box } = brush
   const tuft = (x: number, y: number) => drawTuft(brush, x, y)

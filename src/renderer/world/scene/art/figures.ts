@@ -1,4 +1,4 @@
-/** A figure is a sheet of four by four frames: a row for each way that it faces, and a walk along each row. */
+/** A figure is a sheet of four by four frames: a row for each direction, with the steps of a walk. */
 import type { Point } from '../../../../lib/world/scene/village'
 import { type Bitmap, type Brush, paint, SCALE } from './brush'
 import { chanceOf, SHADOW } from './nature'
@@ -7,7 +7,7 @@ import { chanceOf, SHADOW } from './nature'
 export const FRAME = { width: 24, height: 40, feet: 37 }
 export const FACINGS = ['down', 'left', 'right', 'up'] as const
 export const STANDING = 1
-/** No slug looks like this. */
+/** The key of the person's own figure. No slug looks like this. */
 export const AVATAR = '@person'
 
 export type Facing = (typeof FACINGS)[number]
@@ -17,7 +17,7 @@ const HAIRS = ['#3a2a26', '#6b452c', '#b5602f', '#e3b95a', '#2b2f45', '#c9c6cf']
 const SHIRTS = ['#d9604c', '#4f86c6', '#3f9d84', '#9469b8', '#e58a3a', '#d8719b', '#5d6fb5']
 const INK = '#2b2430'
 
-/** The same slug always looks the same. Figures keep their colours at dusk, so that they are easy to find. */
+/** The same slug always looks the same. Figures aren't darkened at dusk, so that they are easy to find. */
 export function paintFigure(slug: string): Bitmap {
   const below = chanceOf('figure', slug)
   const pick = (colours: string[]) => colours[below(colours.length)]!
@@ -36,7 +36,7 @@ export function paintFigure(slug: string): Bitmap {
   })
 }
 
-/** A bubble over the head of whoever is about to answer. */
+/** A speech bubble over a teammate who is about to answer. */
 export function drawSpeech({ light }: Brush, feet: Point, clock: number): void {
   const [x, y] = [feet.x / SCALE, feet.y / SCALE - 60]
   light(INK, x - 10, y - 1, 20, 11)

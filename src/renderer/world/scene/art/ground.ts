@@ -1,16 +1,18 @@
-/** The land that everything stands on. Its patches and trails follow the world's coordinates, so pictures join without a seam. */
+/**
+ * The ground below everything. Its patches and trails follow the world's coordinates, so pictures join without a seam.
+ */
 import { hashOf } from '../../../../lib/world/scene/random'
 import { HEIGHT, type Point, WIDTH } from '../../../../lib/world/scene/village'
 import { type Brush, SCALE } from './brush'
 import { chanceOf } from './nature'
 
-/** From the hollows to the sunny rises. */
+/** From the lowest to the highest ground. */
 const GREENS = ['#7fb463', '#89bc67', '#93c46c', '#9fcc72', '#add47a']
 /** In pixels of the bitmap. */
 const CELL = 2
 const PATCH = 56
 
-/** `corner` is where the bitmap begins, in its own pixels. */
+/** `corner` is the bitmap's origin, in pixels of the bitmap. */
 export function drawGrass(
   { box }: Brush,
   width: number,
@@ -67,7 +69,7 @@ export function drawTrails({ box }: Brush, size: number, corner: Point): void {
   }
 }
 
-/** Smooth chance between 0 and 1, which changes about once in each whole step. */
+/** Smooth random values between 0 and 1, which change about once per whole step. */
 function createRelief() {
   const corners = new Map<number, number>()
   function cornerAt(x: number, y: number): number {

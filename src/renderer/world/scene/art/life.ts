@@ -1,4 +1,4 @@
-/** What moves by itself, painted over the still pictures in each frame. Everything is a function of the clock. */
+/** Moving things, painted over the still pictures in each frame. Everything is a function of the clock. */
 import { hashOf } from '../../../../lib/world/scene/random'
 import type { Point } from '../../../../lib/world/scene/village'
 import { CHUNK } from '../../../../lib/world/scene/wilderness'
@@ -8,7 +8,7 @@ import { drawDuck, PETALS } from './nature'
 import { CHIMNEYS, POND } from './villagePicture'
 
 const FIREFLIES_PER_CHUNK = 4
-/** The clouds come round again after this many pixels. */
+/** The clouds repeat after this many pixels. */
 const SKY = { width: 1500, height: 900 }
 const CLOUDS = [
   [120, 80],
@@ -18,14 +18,14 @@ const CLOUDS = [
 
 const wrap = (value: number, length: number) => ((value % length) + length) % length
 
-/** On the ground and over the roofs, behind whoever walks by. */
+/** Movement on the ground and over the roofs, drawn behind the figures. */
 export function drawStirrings(brush: Brush, clock: number): void {
   for (const [at, chimney] of CHIMNEYS.entries()) drawSmoke(brush, chimney, clock + 2.3 * at)
   for (let glint = 0; glint < 9; glint++) {
     const lot = hashOf('glint', glint, Math.floor(clock / 2 + glint / 3))
     brush.box('#d4f1f7', POND.x - 30 + (lot % 56), POND.y - 15 + ((lot >>> 8) % 28), 2 + (lot % 3), 1)
   }
-  // The second follows in the wake of the first.
+  // The second duck follows the first.
   for (const lag of [0, 0.9]) {
     const way = clock / 9 - lag
     drawDuck(brush, POND.x - 6 + 22 * Math.cos(way), POND.y + 9 * Math.sin(way), Math.sin(way) < 0 ? 1 : -1)
@@ -66,7 +66,7 @@ export function createSky(): (context: CanvasRenderingContext2D, camera: Camera,
     for (const [x, y] of CLOUDS) {
       const across = wrap(x + 5 * clock - left + cloud.width, SKY.width) - cloud.width
       const down = wrap(y + clock - top + cloud.height, SKY.height) - cloud.height
-      // Twice, the second time smaller: a shadow from high above has a soft rim.
+      // Painted twice, the second time smaller, which gives the shadow a soft rim.
       for (const rim of [0, 14])
         context.drawImage(
           cloud,

@@ -12,7 +12,7 @@ const MIDDLE = { x: WIDTH / 2, y: HEIGHT / 2 }
 // biome-ignore format: a table
 const PEAKS = [[62, 24, 20], [26, 30, 26], [96, 22, 14], [4, 44, 20], [48, 42, 17], [420, 26, 22], [388, 20, 14], [446, 40, 20]] as const
 
-/** Where the sea begins. It keeps to the corner, which no ring of villages reaches. */
+/** The sea's edge. It stays in the corner, which no ring of villages reaches. */
 const coastAt = (x: number) => HEIGHT + 14 - 84 * (x / WIDTH) ** 7 + 3 * Math.sin(x / 7)
 
 /** The land from above: a house for each village, and a trail from each to the middle. */

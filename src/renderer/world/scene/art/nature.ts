@@ -10,7 +10,7 @@ const STONE = '#a9aaa6'
 const PALE_STONE = '#cfd0c8'
 const WATER = '#6db6d6'
 
-/** Shade, body and light of a crown. */
+/** The shade, body and light of a tree's crown. */
 const CROWNS = [
   ['#35704a', '#478a52', '#69a95e'],
   ['#2e6650', '#3c7f5a', '#5a9e6a'],
@@ -19,7 +19,7 @@ const CROWNS = [
   ['#c9799a', '#e89db6', '#f9c9d6'],
 ] as const
 
-/** Whole numbers below a limit. */
+/** Returns random whole numbers below a limit. */
 export function chanceOf(...seed: (string | number)[]): (limit: number) => number {
   const draw = createDraws(hashOf(...seed))
   return limit => (draw() >>> 8) % limit
@@ -78,7 +78,7 @@ export function drawPond({ box, oval }: Brush, x: number, y: number, across: num
   }
 }
 
-/** It looks to the right, or with -1 to the left. */
+/** `heading` 1 looks to the right, -1 to the left. */
 export function drawDuck(brush: Brush, x: number, y: number, heading: 1 | -1): void {
   const box = (colour: string, dx: number, dy: number, width: number, height: number) =>
     brush.box(colour, Math.round(x) + (heading > 0 ? dx : -dx - width), y + dy, width, height)

@@ -1,4 +1,4 @@
-/** All of a village that never changes. */
+/** The parts of a village that never change. */
 import { type BorderTree, placeBorderTrees, scanPictureExits } from '../../../../lib/world/scene/border'
 import {
   type Area,
@@ -31,7 +31,7 @@ const TREES = [
 const LAMPS = [[356, 146], [412, 146], [190, 146], [578, 146], [276, 346], [492, 346], [136, 346], [630, 346], [284, 218], [412, 420]] as const
 
 export const POND: Point = { x: 196, y: 236 }
-/** Two cottages in three have a fire burning. */
+/** Smoke rises from two cottages in three. */
 export const CHIMNEYS: readonly Point[] = TEAMMATE_SPOTS.filter((_, at) => at % 3 !== 1).map(({ x, y }) => ({
   x: x / SCALE + 17,
   y: y / SCALE - 71,
@@ -40,7 +40,7 @@ export const CHIMNEYS: readonly Point[] = TEAMMATE_SPOTS.filter((_, at) => at % 
 const pictures = new Map<boolean, Bitmap>()
 let belt: BorderTree[] | undefined
 
-/** Painted once for all visits: it takes longer than a press on "World" should. */
+/** Painted once for all visits: it would make a press on "World" feel slow. */
 export function villagePicture(isDusk: boolean): Bitmap {
   if (!pictures.has(isDusk)) pictures.set(isDusk, paintVillage(isDusk))
   return pictures.get(isDusk)!
@@ -73,7 +73,7 @@ function paintVillage(isDusk: boolean): Bitmap {
   })
 }
 
-/** Found in the picture itself, by day, so that the belt opens wherever a road is painted. */
+/** Searches the daytime picture for roads, so that the belt of trees opens wherever one is painted. */
 function findBorderTrees(): BorderTree[] {
   const context = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d', { willReadFrequently: true })!
   context.imageSmoothingEnabled = false
@@ -108,7 +108,7 @@ function drawGround(brush: Brush): void {
 
   drawGrass(brush, WIDTH / SCALE, HEIGHT / SCALE)
   fill('#7fa85e', GARDEN, 1)
-  // Mown in stripes, with a plot of dug earth for each bed that may come.
+  // Mowing stripes, and a plot of soil for each possible bed.
   for (let left = GARDEN.left, stripe = 0; left < GARDEN.right; left += 30, stripe++)
     fill(stripe % 2 ? '#a9d07c' : '#b3d684', { ...GARDEN, left, right: Math.min(left + 30, GARDEN.right) })
   for (const { x, y } of FEATURE_SPOTS) {
@@ -124,13 +124,13 @@ function drawGround(brush: Brush): void {
   drawSunMosaic(brush, x, y + 6)
 }
 
-/** Grass grows over the rim of a street, but not where another goes on, or where it leaves the village. */
+/** Grass grows over the edges of a street, except where another street joins or the village ends. */
 function drawVerge(brush: Brush, { left, top, right, bottom }: Area): void {
   const below = chanceOf('verge', left, top)
   const grow = (x: number, y: number, away: Point) => {
     const beyond = { x: x + 9 * away.x, y: y + 9 * away.y }
     if (isOnWalkAreas(beyond) || !isInVillage(beyond)) return
-    // It begins in the dark line around the grass.
+    // Starts on the dark line around the grass.
     const [width, height] = away.x ? [2 + below(3), 2 + below(5)] : [2 + below(6), 2 + below(3)]
     const [fromX, fromY] = [away.x > 0 ? 1 - width : away.x, away.y > 0 ? 1 - height : away.y]
     brush.box('#8abb66', x / SCALE + fromX, y / SCALE + fromY, width, height)
