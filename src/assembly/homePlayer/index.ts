@@ -1,4 +1,4 @@
-/** The teammate that answers from a model on this Mac. All of it loads when somebody first asks for him. */
+/** The teammate whose model runs on this Mac. All of this loads at the first request for him. */
 import { join } from 'node:path'
 import { app, shell } from '../../../shell'
 import { homePlayerFeature } from '../../features/homePlayer/homePlayer'
@@ -20,7 +20,7 @@ export function assembleHomePlayer(areas: Areas): HomePlayerArea {
   const { homeModel, uvArchive } = application.settings
   let loaded: Promise<HomeTeammate> | undefined
 
-  /** By its id alone, only a personal project in the cloud would be found. */
+  /** Also passes the path, as an id alone finds only personal cloud projects. */
   async function projectFolderOf(projectId?: string): Promise<string | null> {
     const local = (await projects.readProjectsAsync()).find(
       ({ id, kind }) => id === projectId && kind !== 'cloud',

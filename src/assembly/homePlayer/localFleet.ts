@@ -1,4 +1,4 @@
-/** This computer as a worker for a business. It loads at the first request, and does nothing by itself. */
+/** This computer as a worker for a business. Loads at the first request, and does nothing by itself. */
 import { join } from 'node:path'
 import { localFleetFeature } from '../../features/homePlayer/localFleet'
 import type { LocalFleet } from '../../lib/homePlayer/fleet/localFleet'

@@ -1,4 +1,4 @@
-/** The private idea cards. Nothing of them loads until a window or a private listening session asks. */
+/** The private idea cards. They load when a window or a private listening session first asks for them. */
 import { join } from 'node:path'
 import { registerMindIpc, type SharedMind } from '../../features/homePlayer/mind'
 import type { Areas } from '..'

@@ -22,7 +22,7 @@ export interface HomePlayerNeeds extends Pick<EngineRouter, 'addLane'> {
   teammate: () => Promise<HomeTeammate>
 }
 
-/** The card of the teammate on this Mac, his chats, and his look at a message for the cloud. */
+/** The teammate's card, his chats, and his check of messages for the cloud. */
 export function homePlayerFeature({ bridge, isTrustedSender, addLane, teammate }: HomePlayerNeeds): void {
   function answer<Name extends RequestName>(
     name: Name,
@@ -36,7 +36,7 @@ export function homePlayerFeature({ bridge, isTrustedSender, addLane, teammate }
 
   answer('getHomePlayerStatus', UNSIGNED, home => home.status())
   answer('signHomePlayer', UNSIGNED, home => home.sign())
-  // The same set-up, asked for where this computer is lent to a business.
+  // The same set-up, requested in the settings for lending this computer.
   answer('installLocalFleetModel', { ...UNSIGNED, installBlocked: 'Untrusted window.' }, home => home.sign())
   answer('cancelHomePlayerInstall', UNSIGNED, home => home.cancel())
   answer('getHomePlayerFit', NO_FIT, home => home.fitOfThisMac())

@@ -45,7 +45,7 @@ export function localFleetFeature({ bridge, isTrustedSender, fleet }: LocalFleet
   })
 }
 
-/** The two texts keep one character more than is allowed, so that one that is too long is refused, not shortened. */
+/** Both texts keep one character more than allowed, so that a longer one is refused instead of shortened. */
 function inputOf(payload: unknown) {
   const { projectId, taskId, title, description } = recordOf(payload)
   const cut = (value: unknown, longest: number) =>

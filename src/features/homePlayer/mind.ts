@@ -1,4 +1,4 @@
-/** One mind for the windows and for private listening. No word of an idea reaches the log, and no failure's words a window. */
+/** One mind for the windows and for private listening. Ideas never reach the log, and errors' texts never a window. */
 import type { MainBridge, Payload } from '../../../bridge/main'
 import type { PrivateMind } from '../../lib/ambient/service/contract'
 import { refuse } from '../../lib/base/answers'
@@ -12,7 +12,7 @@ import type { MindIdea, MindResult } from '../../types'
 export interface MindNeeds {
   bridge: MainBridge
   isTrustedSender: (message: PageMessage) => boolean
-  /** Called at the first use, and again after it has failed. */
+  /** Called at the first use, and again after a failure. */
   create: () => Promise<LocalMind>
   log: (kind: string, fields: TelemetryFields) => void
   /** Tells every window that there is a new card. */
@@ -20,11 +20,11 @@ export interface MindNeeds {
 }
 
 export interface SharedMind {
-  /** For a private listening session, which logs its cards itself. Its end leaves the mind open. */
+  /** For a private listening session, which logs its own cards. Ending it leaves the mind open. */
   ambient(): Promise<PrivateMind>
-  /** For when the model is uninstalled: a helper that has loaded it would keep it in memory. */
+  /** Called when the model is uninstalled: a helper that has loaded it would keep it in memory. */
   unloadModel(): Promise<void>
-  /** Settles when the queued work is done and the model's helper has gone. */
+  /** Settles when the queued work is done and the model's helper has ended. */
   close(): Promise<void>
 }
 
@@ -103,7 +103,7 @@ export function registerMindIpc({ bridge, isTrustedSender, create, log, broadcas
     }
   }
 
-  /** One that could not be made has nothing to stop. */
+  /** A mind that couldn't be created has nothing to stop. */
   const running = () => made?.catch(() => undefined)
 
   return {

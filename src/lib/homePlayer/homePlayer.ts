@@ -1,4 +1,4 @@
-/** The model on this Mac: whether it is set up, setting it up, and asking it. It knows nothing of chats or windows. */
+/** The model on this Mac: whether it is set up, its setup, and requests to it. Knows nothing of chats or windows. */
 import { dirname, join } from 'node:path'
 import type { HomePlayerStatus } from '../../types'
 import type { Machine } from '../base/machine'
@@ -19,13 +19,13 @@ import { createSetupJob } from './setup/setupJob'
 export interface HomePlayerOptions extends Partial<Installation> {
   machine: Pick<Machine, 'platform' | 'arch'>
   uvBin?: string
-  /** Fetches `uv` and answers its path. */
+  /** Downloads `uv` and returns its path. */
   ensureUv?: () => Promise<string>
   /** Starts every child. */
   spawnFn?: typeof spawnTied
-  /** Hears of every move of a setup, and of a `recheck`. */
+  /** Called for every change of a setup, and for a `recheck`. */
   onStatus?: (status: HomePlayerStatus) => void
-  /** After this time without a request the warm helper stops. 0 for never. */
+  /** The warm helper stops after this time without a request. 0 means never. */
   idleMs?: number
   primeMessages?: () => Promise<ModelMessage[]>
   limits?: Partial<SetupLimits>
@@ -89,7 +89,7 @@ export function createHomePlayer({
     installation,
     launchPlans: () => plans,
     prewarm: async (): Promise<boolean> => (await isReady()) && warm.startWarm() !== undefined,
-    /** Settles when the helper has gone. */
+    /** Settles when the helper has ended. */
     stopWarm: warm.stopWarm,
     warmState: warm.warmState,
   }

@@ -2,7 +2,7 @@ import type { Thread } from '../../types'
 import { recordOf } from '../base/json/fields'
 import { HOME_PLAYER_SLUG } from './identity'
 
-/** What is said in such a chat stays on this computer: no engine reads it, and no copy lies in the project. */
+/** Such a chat stays on this computer: no engine reads it, and the project holds no copy. */
 export function isHomePlayerThread({
   id,
   backend,

@@ -48,7 +48,7 @@ async function teammateAtWork(mac = fakeMac()) {
   })
   onTestFinished(teammate.stopWarm)
 
-  /** What the window hears of one turn. */
+  /** The window's events during one turn. */
   async function say(content: string, more?: Partial<HomeChatStartPayload>) {
     heard.length = 0
     await teammate.startHomeChat(
@@ -65,7 +65,7 @@ async function teammateAtWork(mac = fakeMac()) {
 
   async function setUp(): Promise<void> {
     await teammate.sign()
-    // A setup that failed says why.
+    // The log tells why a setup has failed.
     const faults = () => telemetry.filter(({ kind }) => kind === 'home_player_setup_error')
     await expect
       .poll(() => [teammate.getHomePlayer().warmState().primed, faults()], PATIENT)
@@ -105,7 +105,7 @@ test('he drafts, opens and answers without opening a connection', SLOW, async ()
   mkdirSync(join(home, 'Applications/Vine Log.app'), { recursive: true })
   const connections: unknown[] = []
   const note = (socket: unknown) => connections.push(socket)
-  // A request may use a socket that is open already, or one for TLS, of which the first channel doesn't tell.
+  // Watches three channels, as the first misses requests over TLS or an open socket.
   for (const channel of ['net.client.socket', 'http.client.request.start', 'undici:request:create']) {
     subscribe(channel, note)
     onTestFinished(() => void unsubscribe(channel, note))
@@ -174,7 +174,7 @@ test('a stop or a failure is no job, and a broken runtime brings the card back',
   expect(await say('Reply to Maya')).toMatchObject({ error: { error: HOME_TURN_FAILED } })
   expect(telemetry).toContainEqual(expect.objectContaining({ message: 'No draft came back.', probe: 'ok' }))
 
-  // In this order: he may be warming up again just now.
+  // Changed before the stop, as the helper may be warming up again already.
   behave({ serve: 'dies', chat: 'dies', probe: 'blames the model' })
   await teammate.stopWarm()
   expect(await say('Hello')).toMatchObject({ error: { error: HOME_NEEDS_SETTLING } })

@@ -1,4 +1,4 @@
-/** The application's one player, as the windows know it: its card, its chats, the private check, and removing it. */
+/** The application's only player, as the windows see it: its card, its chats, the private check, and uninstalling. */
 import { join } from 'node:path'
 import type { HomePlayerStatus, LocalModelFit, Result } from '../../types'
 import { tarquenDir } from '../application/dataFolder'
@@ -32,14 +32,14 @@ export interface HomeTeammateNeeds
   agentPathEnv: AgentPathEnv
   scriptPath: string
   homeModel: Settings['homeModel']
-  /** Where `uv` is fetched from and kept. Without it, the person's own is used. */
+  /** Where `uv` is downloaded from and stored. Without it, the person's own is used. */
   uvDownload?: Settings['uvArchive'] & { runtimeDir: string }
   mail: HomeMailNeeds
   chat: Pick<Chat, 'markTurnStart' | 'replyTo' | 'turnStartByRequest'>
   broadcastHomeStatus: (status: HomePlayerStatus) => void
   trashItem: (path: string) => Promise<void>
   queueFileOperation: QueueFileOperation
-  /** Of the helpers that run from what this one has installed. */
+  /** Stops other helpers that run from the same installation. */
   stopOtherHelpers: () => Promise<void>
 }
 
@@ -53,7 +53,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
   const homeUv = uvDownload && createUvRuntime({ ...uvDownload, machine })
   let current: HomePlayer | undefined
 
-  /** What any player needs in order to run what this one has installed. */
+  /** The options for any player that uses this installation. */
   const installed = (): HomePlayerOptions => ({
     machine,
     runtimeDir,
@@ -94,7 +94,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
 
   const tell = async (status: HomePlayerStatus) => needs.broadcastHomeStatus(await homeStatusWithJobs(status))
 
-  /** On a Mac that fits, what this installation lacks is told in the same way. */
+  /** If the Mac fits, the same answer also reports what this installation lacks. */
   async function fitOfThisMac(): Promise<LocalModelFit> {
     const places = [runtimeDir, modelCacheRoot(agentPathEnv(), home)]
     const fit = { ...(await localHomeFit(machine, places)), models: describeLocalModels(homeModel) }
@@ -105,7 +105,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
     return { ...fit, compatible: false, reasons: [reason] }
   }
 
-  /** To the Trash, from where it can be taken back. Other models in the cache stay. */
+  /** The person can restore it from the Trash. Other models in the cache stay. */
   async function moveToTrash(): Promise<Result> {
     const hasRuntime = await pathExistsAsync(runtimeDir)
     const release = hasRuntime ? await takeSetupLock(runtimeDir) : undefined
@@ -116,7 +116,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
       for (const folder of [runtimeDir, modelCacheDir(homeModel.id, agentPathEnv())])
         if (await pathExistsAsync(folder)) await needs.trashItem(folder)
     } finally {
-      // A look at the card may have warmed it again meanwhile.
+      // Showing the card may have warmed the helper again.
       void current?.stopWarm()
       current = undefined
       await release?.()
@@ -146,7 +146,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
       },
     }),
 
-    /** Who looks at the card may be about to ask something. */
+    /** Warms the helper, as people who look at the card may soon ask something. */
     async status(): Promise<HomePlayerStatus> {
       const status = await getHomePlayer().status()
       getReadyToAnswer(status)
@@ -162,7 +162,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
 
     cancel: async () => homeStatusWithJobs(await getHomePlayer().cancel()),
 
-    /** The text itself is never logged. */
+    /** Never logs the text itself. */
     async checkPrivate(text: string) {
       const { private: isPrivate, outcome, ms, warm, error } = await getHomePlayer().checkPrivate(text)
       const answer = { private: isPrivate, outcome, ms }

@@ -1,4 +1,4 @@
-/** Who the teammate on this computer is, and what he runs on. */
+/** The name and the model of the teammate on this computer. */
 export const HOME_PLAYER_NAME = 'Olni'
 export const HOME_PLAYER_SLUG = 'home-player'
 export const HOME_PLAYER_BACKEND = 'home'

@@ -15,7 +15,7 @@ export function HeldMessageBar({ message }: { message: HeldMessage }) {
   const { hold, drop } = heldMessagesOf(workbench)
   const { text, attachments, projectId, isPrivate, error } = message
 
-  /** One that can't be sent is held again. */
+  /** A message that can't be sent is held again. */
   function release(send: () => Promise<unknown>): void {
     drop(message)
     send().catch(failure =>
@@ -23,7 +23,7 @@ export function HeldMessageBar({ message }: { message: HeldMessage }) {
     )
   }
 
-  /** A chat that has been moved to the local model since must not be moved back by it. */
+  /** If the chat has been moved to the local model meanwhile, this must not move it back. */
   function sendAnyway(): Promise<string> {
     const isLocal = staysOnDevice(workbench.chats.state.getState(), message.threadId)
     return sendUnchecked(workbench, isLocal ? { ...message, options: {} } : message)

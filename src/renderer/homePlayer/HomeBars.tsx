@@ -13,13 +13,13 @@ import { useHomePlayerStatus } from './homeStatus'
 import '../chat/screen/chatBar.css'
 import './homeBars.css'
 
-/** Above a teammate's composer: what was held as private, and in a chat with the local model, how that stands. */
+/** Above a teammate's composer: messages held as private, and in a chat with the local model, its state. */
 export function HomeBars({ projectId, threadId, teamMember }: OwnedChat) {
   const status = useHomePlayerStatus()
   const { held, beingRead } = useStore(heldMessagesOf(useWorkbench()).state)
   const threads = useChatState(({ threadsByProject }) => threadsByProject[projectId])
   const isLocal = useChatState(state => staysOnDevice(state, threadId))
-  // One whose chat was deleted, or never saved, waits in any chat with the same teammate.
+  // A message whose chat was deleted or never saved appears in any chat with the same teammate.
   const heldHere = held.filter(
     message =>
       message.projectId === projectId &&
@@ -68,7 +68,7 @@ function ModelBar({ status, projectId, isOlnis }: ModelBarProps) {
   )
 }
 
-/** The message has left the composer and isn't in the chat yet. Most are read before anybody misses them. */
+/** The message has left the composer but isn't in the chat yet. Most are checked before anybody notices. */
 function BeingRead({ text }: HeldMessage) {
   const [isMissed, setMissed] = useState(false)
   useEffect(() => {

@@ -8,13 +8,13 @@ import { plainErrorText } from '../ui/plainErrorText'
 import './homeDraftCard.css'
 import { redraftHomeReply } from './homeTurn'
 
-/** Under a drafted reply: which mail it answers, and the others that the person may have meant. */
+/** Below a drafted reply: the mail that it answers, and others that the person may have meant. */
 export function HomeDraftCard({ message }: MessageRowProps) {
   const chats = useChats()
   const [error, setError] = useState('')
   const { id: answered, to, subject, noReply, note, flagged = [], options = [] } = message.meta!.homeDraft!
   const others = options.filter(({ id }) => id !== answered)
-  /** Two mails of one conversation differ in their times alone. */
+  /** Two mails of one conversation differ only in their times. */
   const hasTwin = (option: HomeDraftOption) =>
     options.some(other => other !== option && other.to === option.to && other.subject === option.subject)
 

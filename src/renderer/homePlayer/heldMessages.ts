@@ -1,6 +1,6 @@
 /**
- * Messages that have left the composer and have gone nowhere yet. Each is kept as a draft of all windows until the person
- * or the model lets it go, so neither a reload nor a kill loses it.
+ * Messages that have left the composer but weren't sent yet. Each is saved as a draft for all windows until the person
+ * or the model releases it, so neither a reload nor a kill loses it.
  */
 import { createStore } from 'zustand'
 import { recordOf } from '../../lib/base/json/fields'
@@ -17,9 +17,9 @@ export interface HeldMessage extends OutgoingMessage {
   id: string
   at: number
   teamMember: string
-  /** Without it, the window went away before the model had read it. */
+  /** Undefined if the window closed before the model had checked the message. */
   isPrivate?: boolean
-  /** Of the last attempt to send it. */
+  /** From the last attempt to send it. */
   error?: string
 }
 
@@ -38,7 +38,7 @@ export const heldMessagesOf = perWindow(() => {
   const keep = (message: HeldMessage) =>
     keptTexts.write(PREFIX + message.id, JSON.stringify(withoutContents(message)))
 
-  // What was sent from another window must not be sent again from this one.
+  // A message sent from another window must not be sent again from this one.
   chatDrafts.subscribe(EVERY, () => {
     const { held } = state.getState()
     const now = storedMessages().filter(
@@ -49,7 +49,7 @@ export const heldMessagesOf = perWindow(() => {
 
   return {
     state,
-    /** Until the model has read it, which ends in one of the next two. */
+    /** Holds the message while the model checks it, until `hold` or `drop`. */
     keepWhileRead(message: HeldMessage): void {
       keep(message)
       state.setState(({ beingRead }) => ({ beingRead: [...beingRead, message] }))

@@ -2,7 +2,7 @@ import type { Lane } from '../chat/model/turns/lanes'
 import { isNamed, readOnboardingProfile } from '../onboarding/onboardingProfile'
 import { windowStorage } from '../windowStorage'
 
-/** The model on this computer keeps no session and reads no files: it gets the chat's words and nothing else. */
+/** The model on this computer has no session and reads no files: it gets only the chat's text. */
 export const homeLane: Lane = (
   streams,
   { threadId, projectId, history, request, memberSlug, draftTarget, onEvent, onStart },

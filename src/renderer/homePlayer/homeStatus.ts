@@ -8,12 +8,12 @@ export const homeStatusOf = perWindow(({ bridge }) => {
   let isFollowed = false
   return {
     state,
-    /** Asking loads the model, so it waits until something of the team is shown. */
+    /** Asking loads the model, so this waits until some part of the team is shown. */
     follow(): void {
       if (isFollowed) return
       isFollowed = true
       bridge.onHomePlayerEvent(status => state.setState({ status }))
-      // What was pushed meanwhile is newer.
+      // A status that was pushed meanwhile is newer.
       bridge.getHomePlayerStatus().then(
         answer => state.setState(({ status = answer }) => ({ status })),
         () => {},
@@ -22,7 +22,7 @@ export const homeStatusOf = perWindow(({ bridge }) => {
   }
 })
 
-/** Nothing until it is known. */
+/** Undefined until it is known. */
 export function useHomePlayerStatus(): HomePlayerStatus | undefined {
   const { state, follow } = homeStatusOf(useWorkbench())
   useEffect(follow, [follow])

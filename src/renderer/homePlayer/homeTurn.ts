@@ -1,4 +1,4 @@
-/** A turn of the home teammate. It is an ordinary turn with words of its own at the end, and a draft can be made anew. */
+/** A turn of the home teammate: an ordinary turn with its own closing texts, whose draft can be written again. */
 import { HOME_PLAYER_SLUG } from '../../lib/homePlayer/identity'
 import type { Message } from '../../types'
 import type { Chats, OutgoingMessage } from '../chat/model'
@@ -9,7 +9,7 @@ import { nuvroSays, personSays } from '../onboarding/messages'
 const ONLY_ATTACHMENTS = "I can't open attachments on this Mac yet. Paste the text here and I'll help."
 const ATTACHMENTS_NOTE = "I can't open attachments yet, so this answers only your words."
 
-/** Nothing for a message that is another engine's. One that waits behind a running turn comes here again. */
+/** Undefined for another engine's message. One that is queued behind a running turn comes here again. */
 export function takeHomeMessage(chats: Chats, message: OutgoingMessage): Promise<string> | undefined {
   const { text, attachments, threadId, options } = message
   const { backendByThread, contextByThread, runningThreads } = chats.state.getState()
@@ -40,7 +40,7 @@ export async function runHomeThreadTurn(
   return ONLY_ATTACHMENTS
 }
 
-/** Answers the same question for another mail, in the draft's place. Unless a new draft comes of it, the earlier stays. */
+/** Answers the same question for another mail, and replaces the draft only if a new one is written. */
 export async function redraftHomeReply(
   chats: Chats,
   projectId: string,
@@ -79,7 +79,7 @@ function finished(reply: Message, hasAttachments = false): Message {
   const { turnOutcome, failure, meta: { homeDraft } = {}, parts: _, ...rest } = reply
   const said = stripStoppedAndMarker(reply.text ?? '').trim()
   const isStopped = turnOutcome === 'stopped'
-  // Half a draft must not be taken for a whole one.
+  // An incomplete draft must not look like a finished one.
   if (turnOutcome === 'failed') return { ...rest, turnOutcome, failure, ...(homeDraft && { text: failure }) }
   const words = isStopped ? (said ? `${said}\n\nStopped here.` : 'Stopped before I had an answer.') : said
   return {

@@ -1,10 +1,12 @@
-/** Before typed words go to a teammate in the cloud, the model on this Mac reads them. What looks private is held. */
+/**
+ * The model on this Mac reads typed messages before they go to a teammate in the cloud, and holds what looks private.
+ */
 import { createKeyedQueue } from '../../lib/base/async/keyedQueue'
 import type { OutgoingMessage } from '../chat/model'
 import { perWindow, type Workbench } from '../frame'
 import { homeStatusOf } from './homeStatus'
 
-/** Some messages take longer to read. Those of one chat still leave in the order in which they were written. */
+/** Some messages take longer to check. Those of one chat are still sent in the order in which they were written. */
 const inOrderOf = perWindow(() => createKeyedQueue())
 
 export function takeUncheckedMessage(
@@ -32,11 +34,11 @@ async function checkThenSend(workbench: Workbench, outgoing: OutgoingMessage, te
   const { keepWhileRead, hold, drop } = (await import('./heldMessages')).heldMessagesOf(workbench)
   const message = { ...outgoing, teamMember, id: crypto.randomUUID(), at: Date.now() }
   keepWhileRead(message)
-  // Without a verdict the message goes as it always did.
+  // Without a verdict, the message is sent as usual.
   const verdict = workbench.bridge.checkHomePrivate(message.text).catch(() => undefined)
   if ((await inOrderOf(workbench)(message.threadId, () => verdict))?.private) {
     hold({ ...message, isPrivate: true })
-    // A chat is saved with its first message, and a new one would be gone after a reload.
+    // Saves a new chat now, as it would otherwise be gone after a reload.
     await workbench.chats.editMessages(message.projectId, message.threadId, known => known).catch(() => {})
     return ''
   }

@@ -1,7 +1,7 @@
 import { isRecord } from '../../base/json/json'
 import { sha256 } from '../../base/sha256'
 
-/** The same for equal values, whatever the order of their keys. The backend computes it in the same way. */
+/** Equal values have equal hashes, whatever the order of their keys. The backend computes the same. */
 export const canonicalResultHash = (value: unknown): string => sha256(canonical(value))
 
 function canonical(value: unknown): string {

@@ -1,4 +1,4 @@
-/** Nothing is reported as done before the project's files and the workspace's copy are proven to hold the draft. */
+/** A task is reported as done only when the project's files and the workspace's copy provably hold the draft. */
 import type { LocalFleetTaskView } from '../../../types'
 import { sha256 } from '../../base/sha256'
 import { canonicalResultHash } from './canonicalHash'
@@ -55,7 +55,7 @@ export function deliveryOf({ taskId, runId, title }: SavedRun, leaseId: string, 
 
 export const phaseAfter = ({ outcome }: Completion) => (outcome === 'done' ? 'review' : 'blocked')
 
-/** From the saved bytes, so it can be repeated. Throws unless the completion was sent. */
+/** Works from the saved bytes, so it can be repeated. Throws unless the completion was sent. */
 export async function deliver(
   operation: Operation,
   isInWorkspace: (publication: Publication) => Promise<boolean>,

@@ -14,11 +14,11 @@ export interface Attempt {
   instructions: string
   startedAt: string
   finishedAt: string
-  /** Also when it is of no use. */
+  /** Set even if the draft is useless. */
   draft?: Draft
-  /** Why there is no whole draft. The backend is told so. */
+  /** Tells the backend why the draft is incomplete. */
   errorCode?: string
-  /** The lease or the time has gone: nothing may be delivered. */
+  /** The lease has ended or time is up: nothing may be delivered. */
   leaseFailure?: unknown
 }
 
@@ -69,7 +69,7 @@ export async function draftUnderLease(
   if (signal.aborted) errorCode = codeOf(signal.reason) || 'run_interrupted'
   clearInterval(heartbeats)
   clearTimeout(limit)
-  // It saves the record, and no two saves may overlap.
+  // The heartbeat saves the record, and two saves must not overlap.
   await beating
   return { instructions, startedAt, finishedAt: isoNow(), draft, errorCode, leaseFailure }
 }

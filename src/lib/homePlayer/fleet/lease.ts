@@ -1,4 +1,4 @@
-/** The backend's promise that nobody else works on a task meanwhile. */
+/** The backend's promise that nobody else works on the task. */
 import { type Fields, recordOf } from '../../base/json/fields'
 import { isUuid } from '../../base/text/identifiers'
 import type { Operation } from './operation'
@@ -7,7 +7,7 @@ import { FleetFailure } from './views'
 
 export const LEASE_SECONDS = 300
 
-/** The lease in an answer. Fails with the code unless it is that of the saved run, on this device. */
+/** The lease in an answer. Fails with `code` unless it belongs to the saved run on this device. */
 export function matchingLease({ record, run, scope }: Operation, answer: Fields, code: string): Lease {
   const lease = recordOf(answer.lease)
   const owners = { business_id: scope.businessId, workspace_id: scope.workspaceId, user_id: scope.accountId }

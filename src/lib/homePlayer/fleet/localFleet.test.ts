@@ -20,7 +20,7 @@ import { createLocalFleet, type LocalFleetNeeds } from './localFleet'
 const BASE = '/api/business/acme/workspaces/acme-main/local-fleet'
 const projectId = 'p1'
 
-/** A project that works for a business of the stand-in backend, and a model that does as `model` says. */
+/** A project that works for a business of the fake backend, and a model that behaves as `model` says. */
 async function fleetAtWork(options: Partial<LocalFleetNeeds> = {}) {
   const client = await connectedClient()
   const { backend } = client
@@ -59,7 +59,7 @@ async function fleetAtWork(options: Partial<LocalFleetNeeds> = {}) {
     status: async () => model,
     installation: { revision: 'r1' },
   } as unknown as HomePlayer
-  /** As after a restart. */
+  /** A new worker with the same files, as after a restart. */
   const start = () =>
     createLocalFleet({ ...needs, folder, businesses, getHomePlayer: () => player, ...options })
   const { offers } = fleetOf(backend.computers)
@@ -70,7 +70,7 @@ async function fleetAtWork(options: Partial<LocalFleetNeeds> = {}) {
     ...{ start, backend, account, model, answer, offers, path, folder, afterAnswer },
     first: first!,
     second: second!,
-    /** The backend does it, and nobody hears. */
+    /** The backend acts, but its answer is lost. */
     loseAnswerTo: (last: string) => afterAnswer.set(last, () => Promise.reject(new Error('socket hang up'))),
     sent: (last: string) =>
       backend.requests

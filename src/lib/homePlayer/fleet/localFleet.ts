@@ -1,4 +1,4 @@
-/** The worker, joined to the application's account, projects, backend and model. */
+/** Connects the worker to the application's account, projects, backend and model. */
 import type { Project } from '../../../types'
 import type { ApiJson } from '../../backend/apiJson'
 import { workspaceRoute } from '../../backend/workspaceRoute'
@@ -14,7 +14,7 @@ import { createLocalFleetStore } from './recoveryStore'
 import { readLocalArtifact, writeLocalArtifact } from './resultFiles'
 
 export interface LocalFleetNeeds extends Pick<FleetNeeds, 'loadAccount' | 'heartbeatMs' | 'draftLimitMs'> {
-  /** Of the recovery records. */
+  /** Holds the recovery records. */
   folder: string
   apiJson: ApiJson
   readProjectsAsync: () => Promise<Project[]>
@@ -38,7 +38,7 @@ export function createLocalFleet(needs: LocalFleetNeeds) {
     return project
   }
 
-  /** Reads the workspace's copy back. */
+  /** Checks that the workspace's copy has the same content. */
   async function verifyArtifact({ projectId, relativePath, content }: Publication) {
     const [{ cloudBusinessBinding: binding }, account] = await Promise.all([
       loadLocalFleetProject(projectId),
@@ -88,7 +88,7 @@ export function createLocalFleet(needs: LocalFleetNeeds) {
     return false
   }
 
-  /** A record that can't be read tells nothing of the other projects. */
+  /** An unreadable record counts as no device, and other projects are still checked. */
   const isDevice = ({ key, scope }: NonNullable<ReturnType<typeof identityOf>>): Promise<boolean> =>
     store.load(key).then(
       record => Boolean(checkedRecord(record, scope).device),

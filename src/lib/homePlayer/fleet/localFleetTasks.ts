@@ -1,6 +1,6 @@
 /**
- * This computer as a worker for the draft tasks of a business. Whatever the backend must see only once is saved before
- * it is sent, and sent again only at the person's word. Every operation answers a view; none throws.
+ * This computer as a worker for the draft tasks of a business. Requests that must happen only once are saved before
+ * they are sent, and repeated only when the person asks. Every operation returns a view; none throws.
  */
 import type { LocalFleetTaskView } from '../../../types'
 import type { FleetNeeds } from './needs'
@@ -23,7 +23,7 @@ export function createLocalFleetTasks(needs: FleetNeeds) {
   /** By project, so that a stop needs neither the account nor the network. */
   const activeRuns = new Map<string, ActiveRun>()
 
-  /** A second operation of one identity doesn't wait. */
+  /** Refuses a second operation of the same identity instead of queueing it. */
   async function locked(projectId: string, work: (operation: Operation) => Promise<LocalFleetTaskView>) {
     let operation: Operation | undefined
     try {

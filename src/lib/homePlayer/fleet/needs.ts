@@ -32,11 +32,11 @@ export interface Publication {
   content: string
 }
 
-/** Everything outside the worker. */
+/** What the worker needs from outside. */
 export interface FleetNeeds {
   loadAccount(): Promise<FleetAccount>
   loadProject(projectId: string): Promise<Project>
-  /** A failure of HTTP has its `statusCode`. */
+  /** An HTTP failure has a `statusCode`. */
   request(request: FleetRequest): Promise<unknown>
   store: LocalFleetStore
   homeAvailable(): Promise<boolean>

@@ -1,4 +1,4 @@
-/** The tasks that a workspace offers to this computer, and adding one. */
+/** Lists the tasks that a workspace offers to this computer, and adds new ones. */
 import { randomUUID } from 'node:crypto'
 import type { LocalFleetTaskView } from '../../../types'
 import { type Fields, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
@@ -18,7 +18,7 @@ export async function list(operation: Operation): Promise<LocalFleetTaskView> {
   return { ...operation.view(pendingCreation && 'pending_creation'), tasks }
 }
 
-/** Without texts it repeats the creation that is pending, under the same id. */
+/** Without texts it repeats the pending creation under the same id. */
 export async function create(operation: Operation, asked: { title?: string; description?: string }) {
   const { device, pendingCreation: pending } = operation.record
   if (!device) return operation.view('registration_required')
@@ -47,10 +47,10 @@ export async function create(operation: Operation, asked: { title?: string; desc
     if (answer.ok !== true || !isAsSent || !isDraftTask(task, operation))
       throw new FleetFailure('invalid_response')
   } catch (failure) {
-    // A refusal speaks of its own request: one before it, whose answer was lost, may have made the task.
+    // This refusal says nothing about an earlier request, whose answer was lost and which may have created the task.
     const isInDoubt = pending && wasTurnedAway(failure)
     if (isInDoubt || !isDefiniteRefusal(failure)) return operation.failed(failure, 'pending_creation')
-    // Left pending, it would keep every run from starting.
+    // A pending creation would keep every run from starting.
     await operation.save({ pendingCreation: undefined })
     return operation.failed(failure)
   }
@@ -58,7 +58,7 @@ export async function create(operation: Operation, asked: { title?: string; desc
   return { ...operation.view(), tasks: [{ ...rowOf(task), state: textOf(task.state) }] }
 }
 
-/** Nothing when the answer isn't one for this device. */
+/** Undefined if the answer isn't for this device. */
 export async function fetchOffered(operation: Operation): Promise<TaskRow[] | undefined> {
   const { ok, device_id, claimable } = await operation.call('/tasks?limit=50')
   if (ok !== true || device_id !== operation.record.device?.id || !Array.isArray(claimable)) return undefined
@@ -68,7 +68,7 @@ export async function fetchOffered(operation: Operation): Promise<TaskRow[] | un
     .map(rowOf)
 }
 
-/** For the model on this computer, in this workspace, and needing nobody's approval. */
+/** Whether the task is for the model on this computer, in this workspace, and needs nobody's approval. */
 export function isDraftTask(task: Fields, { scope }: Operation): boolean {
   const { engine, capability, workspace_id } = recordOf(task.local_fleet)
   const isForHome = task.engine === 'home' && engine === 'home' && capability === 'draft'

@@ -1,4 +1,4 @@
-/** What one operation works with: whose it is, that identity's record, and the way to the backend. */
+/** What an operation works with: its identity, the record of that, and requests to the backend. */
 import type { Project } from '../../../types'
 import { workspaceRoute } from '../../backend/workspaceRoute'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
@@ -12,7 +12,7 @@ export interface Identity {
   projectId: string
   projectPath: string
   scope: Scope
-  /** Another account, backend, folder, business or workspace has another key, and so a record of its own. */
+  /** Differs for each account, backend, folder, business and workspace, which so have separate records. */
   key: string
 }
 
@@ -26,7 +26,7 @@ export async function loadIdentity(needs: FleetNeeds, projectId: string): Promis
   return identity
 }
 
-/** Nothing unless the project is a folder that this account has bound to a business. */
+/** Undefined unless the project is a folder that this account has connected to a business. */
 export function identityOf(account: FleetAccount, project: Project): Identity | undefined {
   const { id, kind, path, cloudBusinessBinding } = project
   const { accountId, businessId, workspaceId } = cloudBusinessBinding ?? {}
@@ -39,14 +39,14 @@ export function identityOf(account: FleetAccount, project: Project): Identity | 
 export async function openOperation(needs: FleetNeeds, { projectId, projectPath, scope, key }: Identity) {
   let record = checkedRecord(await needs.store.load(key), scope)
 
-  /** The record changes only when the disk has it. */
+  /** `record` changes only once the change is on the disk. */
   async function save(changes: Partial<RecoveryRecord>): Promise<void> {
     const changed = { ...record, ...changes }
     await needs.store.save(key, changed)
     record = changed
   }
 
-  /** Fails when the person has become somebody else meanwhile, or the project another's. */
+  /** Fails if the account or the project's owner has changed meanwhile. */
   async function fresh(): Promise<FleetAccount> {
     const now = await loadIdentity(needs, projectId)
     if (now.key !== key) throw new FleetFailure('account_changed')
@@ -80,7 +80,7 @@ export async function openOperation(needs: FleetNeeds, { projectId, projectPath,
     get record() {
       return record
     },
-    /** For the steps that come after a run was saved. */
+    /** Only for steps after a run was saved. */
     get run() {
       return record.current!
     },
@@ -96,10 +96,10 @@ export async function openOperation(needs: FleetNeeds, { projectId, projectPath,
   }
 }
 
-/** With these the backend says that it has made nothing. Any other failure leaves that open. */
+/** With these codes the backend has certainly done nothing. After any other failure that is unknown. */
 export const isDefiniteRefusal = (failure: unknown): boolean =>
   [400, 401, 403, 404, 422].includes(recordOf(failure).statusCode as number)
 
-/** It never came to what was asked for. */
+/** The request was refused before the backend looked at its content. */
 export const wasTurnedAway = (failure: unknown): boolean =>
   [401, 403, 404].includes(recordOf(failure).statusCode as number)

@@ -1,4 +1,4 @@
-/** What is kept for one identity, so that work whose answer was lost can be settled instead of being done twice. */
+/** The saved state of one identity, so that work with a lost answer can be settled instead of repeated. */
 import { randomBytes } from 'node:crypto'
 import { type Fields, hasText, textOf } from '../../base/json/fields'
 import { isUuid } from '../../base/text/identifiers'
@@ -16,7 +16,7 @@ export interface Scope {
   workspaceId: string
 }
 
-/** In the backend's own names, as are the result and the completion. */
+/** Lease, result and completion use the backend's own names. */
 export interface Lease extends Fields {
   lease_id: string
   state: string
@@ -39,7 +39,7 @@ export interface Completion {
   result: DraftResult
 }
 
-/** All that is needed to deliver a draft again, without making it again. */
+/** Everything needed to deliver a draft again without writing it again. */
 export interface Delivery {
   artifactPath: string
   transcriptPath: string
@@ -61,11 +61,11 @@ export interface SavedRun extends Partial<Delivery> {
 export interface RecoveryRecord {
   version: 1
   device: { id: string; key: string } | null
-  /** A registration was sent, and its answer isn't known. */
+  /** A registration was sent, and its answer is unknown. */
   registrationPending?: boolean
   pendingDeviceKey?: string
   pendingCreation?: { taskId: string; title: string; description: string }
-  /** Under which the saved run was claimed. */
+  /** The scope in which the saved run was claimed. */
   scope?: Scope
   current: SavedRun | null
   /** Released runs that had completed as blocked. */

@@ -1,4 +1,4 @@
-/** One private file for each identity. It holds keys and tokens, and its name tells nothing of whose they are. */
+/** One private file for each identity. It holds keys and tokens, and its name doesn't reveal the owner. */
 import { chmod, lstat, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ifMissing } from '../../base/errors'
@@ -20,7 +20,7 @@ export function createLocalFleetStore(folder: string) {
   }
 
   return {
-    /** Null when there is none. One that can't be read fails, so that nothing writes over it. */
+    /** Null without a file. Fails for an unreadable one, so that nothing overwrites it. */
     async load(key: string): Promise<unknown> {
       const file = await preparedFile(key)
       const bytes = await guardedRead(file, MOST_BYTES, 'Fleet recovery record is invalid.').catch(ifMissing)

@@ -1,4 +1,4 @@
-/** Makes this computer a device of the workspace. Its key is saved before it is sent, and sent again until it is answered. */
+/** Makes this computer a device of the workspace. Its key is saved first, and then sent until there is an answer. */
 import type { LocalFleetTaskView } from '../../../types'
 import { listOf, recordOf } from '../../base/json/fields'
 import { isUuid } from '../../base/text/identifiers'
@@ -41,7 +41,7 @@ export async function register(operation: Operation): Promise<LocalFleetTaskView
   }
 }
 
-/** How a record without a device stands. */
+/** The view of a record without a device. */
 export function unregistered({ record, view, refuse }: Operation): LocalFleetTaskView {
   if (!record.registrationPending) return view('registration_required')
   return record.pendingDeviceKey

@@ -1,4 +1,4 @@
-/** The drafts and transcripts that runs leave in a project. No link is followed, and no file is ever replaced. */
+/** The drafts and transcripts that runs leave in a project. Links are never followed, and files never replaced. */
 import { lstat, mkdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '../../base/errors'
@@ -20,14 +20,14 @@ export interface ResultFile {
 export const readLocalArtifact = async (result: ResultFile): Promise<string> =>
   (await guardedRead(await artifactFile(result), MOST_RESULT_BYTES, TOO_LARGE)).toString()
 
-/** A file that holds this text already is as good as a new one. */
+/** An existing file with the same text counts as written. */
 export async function writeLocalArtifact({
   content,
   ...result
 }: ResultFile & { content: string }): Promise<void> {
   if (Buffer.byteLength(content) > MOST_RESULT_BYTES) throw new Error(TOO_LARGE)
   const file = await artifactFile(result, { creates: true })
-  // It gets its name only when it is whole: half a result would stand in the way for good.
+  // The file appears only once it is complete: half a result would block its name for good.
   await createWhole(file, content, 0o600).catch(async error => {
     if (codeOf(error) !== 'EEXIST' || (await readLocalArtifact(result)) !== content) throw error
   })

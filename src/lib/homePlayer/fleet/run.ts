@@ -1,4 +1,4 @@
-/** One task from its claim to its completion. A run whose outcome isn't known is never started again, only settled. */
+/** One task from claim to completion. A run with an unknown outcome is never started again, only settled. */
 import { randomUUID } from 'node:crypto'
 import type { LocalFleetTaskView } from '../../../types'
 import { recordOf } from '../../base/json/fields'
@@ -11,7 +11,7 @@ import type { Operation } from './operation'
 import { type Lease, newLeaseToken } from './recoveryRecord'
 import { FleetFailure, refusalOf, viewOf } from './views'
 
-/** What a stop needs to know of a run. */
+/** What is needed to stop a run. */
 export interface ActiveRun {
   stop: AbortController
   operation?: Operation
@@ -76,7 +76,7 @@ export async function run(
   }).catch(failure => operation.failed(failure, 'pending_result'))
 }
 
-/** A draft that is stopped half way is still completed, as blocked. */
+/** A draft that is stopped midway is still reported, as blocked. */
 export function cancel(active?: ActiveRun): LocalFleetTaskView {
   if (!active) return refusalOf({}, 'ready', 'No local draft is currently generating.', 'not_running')
   const { stop, operation, hasDrafted } = active

@@ -1,4 +1,4 @@
-/** Settles a run that was cut off, by what the backend says of its lease. Nothing is drafted or published again. */
+/** Settles an interrupted run according to the state of its lease. Nothing is drafted or published again. */
 import type { LocalFleetTaskView } from '../../../types'
 import { type Fields, listOf } from '../../base/json/fields'
 import { deliver, phaseAfter } from './delivery'
@@ -9,7 +9,7 @@ import { FleetFailure } from './views'
 
 const KEPT_HISTORY = 20
 
-/** Finishes the delivery of a draft that was made, or notes how the lease has ended. */
+/** Finishes delivering a completed draft, or records how the lease has ended. */
 export async function reconcile(operation: Operation, taskId?: string): Promise<LocalFleetTaskView> {
   const { device, current } = operation.record
   if (!device || !current) return operation.view(device ? 'ready' : 'registration_required')
@@ -60,7 +60,7 @@ export async function reconcile(operation: Operation, taskId?: string): Promise<
   }
 }
 
-/** Gives the task back, so that another can be run. */
+/** Gives the task back, so that another can run. */
 export async function release(operation: Operation, taskId?: string): Promise<LocalFleetTaskView> {
   if (!operation.record.current) return operation.view('ready')
   demandSavedTask(operation, taskId)

@@ -1,4 +1,4 @@
-/** What a window may know of a record: no key, no token, no draft's bytes, and none of the backend's own words. */
+/** The parts of a record for windows: no key, no token, no draft's bytes, and none of the backend's texts. */
 import type { LocalFleetTaskView } from '../../../types'
 import { codeOf } from '../../base/errors'
 import type { RecoveryRecord } from './recoveryRecord'

@@ -28,7 +28,7 @@ export function createAnswers({
   launch: Launch
   plan: LaunchPlan
 }) {
-  /** Nothing when the helper fails before its first word: then a second attempt repeats nothing. */
+  /** Undefined if the helper fails before its first word: a second attempt then repeats nothing. */
   async function askWarm(request: AnswerRequest, signal: AbortSignal): Promise<ModelAnswer | undefined> {
     const helper = warm.startWarm()
     if (!helper) return undefined
@@ -38,7 +38,7 @@ export function createAnswers({
       request.onDelta?.(text)
     }
     try {
-      // A stop doesn't wait for the model to load.
+      // Stopping doesn't wait for the model to load.
       await Promise.race([helper.ready, new Promise(stopped => signal.addEventListener('abort', stopped))])
       if (signal.aborted || !warm.isCurrent(helper)) return undefined
       return await helper.send({ ...answerFields(request), stream: true }, { onDelta, signal })

@@ -1,4 +1,4 @@
-/** Short judgements of the model, on the warm helper alone. None of them fails or outlasts its limit. */
+/** Short questions to the model, only through the warm helper. They never fail and never exceed their time limit. */
 import { within } from '../../base/async/within'
 import { messageOf } from '../../base/errors'
 import { type EarlierTurn, intentCheckMessages, readIntent } from '../knobs/intentCheck'
@@ -17,7 +17,7 @@ import type { WarmHelper } from './warmHelper'
 export interface CheckOutcome {
   outcome: 'checked' | 'empty' | 'not-ready' | 'unclear' | 'error' | 'slow'
   ms: number
-  /** The helper's own share of the time. */
+  /** The part of the time spent in the helper. */
   checkSeconds?: number
   error?: string
 }
@@ -25,7 +25,7 @@ export interface CheckOutcome {
 interface Question<Value> {
   messages: ModelMessage[]
   maxTokens: number
-  /** Null for an answer that is no verdict. */
+  /** Null if the answer is no verdict. */
   read(answer: string): Value | null
 }
 
@@ -56,7 +56,7 @@ export function createChecks({ warm, isReady, now }: ChecksNeeds) {
       : { value, outcome: 'checked', checkSeconds: seconds }
   }
 
-  /** One that is too slow runs on, and has at least warmed the helper for the next. */
+  /** A slow check runs on after its limit, which at least warms the helper for the next. */
   async function check<Value>(question: Question<Value>, timeoutMs: number) {
     const startedAt = now()
     const verdict: Verdict<Value> = await within(timeoutMs, ask(question)).then(
@@ -67,7 +67,7 @@ export function createChecks({ warm, isReady, now }: ChecksNeeds) {
   }
 
   return {
-    /** Anything but a clear verdict in time lets the message go. */
+    /** The message passes unless there is a clear verdict in time. */
     async checkPrivate(
       text: string,
       { timeoutMs = limits.CHECK_TIMEOUT_MS } = {},
@@ -102,7 +102,7 @@ export function createChecks({ warm, isReady, now }: ChecksNeeds) {
       return { ...outcome, intent }
     },
 
-    /** `added` numbers the sentences, from 0, that give a reason which the request doesn't. Null without a verdict. */
+    /** `added` lists the sentences, from 0, with a reason that the request doesn't give. Null without a verdict. */
     async checkReason(
       request: string,
       body: string,

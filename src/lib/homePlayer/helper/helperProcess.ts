@@ -1,4 +1,4 @@
-/** One `serve` run of the helper program: the model stays loaded, and requests are told apart by their ids. */
+/** One `serve` run of the helper program: the model stays loaded, and ids distinguish the requests. */
 import { type Fields, textOf } from '../../base/json/fields'
 import type { SetupLimits } from '../setup/runStep'
 import type { Launch, LaunchPlan } from './launchPlans'
@@ -14,7 +14,7 @@ export interface HelperNeeds {
   launch: Launch
   plan: LaunchPlan
   now: () => number
-  /** One that takes longer hangs, and would hold up whatever is asked next. */
+  /** A request that exceeds them hangs, and would block the next ones. */
   limits: Pick<SetupLimits, 'loadMs' | 'cancelMs'>
 }
 
@@ -29,7 +29,7 @@ export function startHelperProcess({ launch, plan, now, limits }: HelperNeeds) {
   let failure: Error | undefined
 
   child.stderr.resume()
-  // Its end tells of it.
+  // The program's exit reports the failure.
   child.stdin.on('error', () => {})
   const write = (line: Fields) => void child.stdin.write(`${JSON.stringify(line)}\n`)
 
@@ -53,7 +53,7 @@ export function startHelperProcess({ launch, plan, now, limits }: HelperNeeds) {
       resolve()
     })
   })
-  // Nobody may be waiting when it dies.
+  // The helper may die while nobody waits for it.
   ready.catch(() => {})
 
   function hear(event: Fields): void {
@@ -69,7 +69,7 @@ export function startHelperProcess({ launch, plan, now, limits }: HelperNeeds) {
     pid: child.pid,
     ready,
     gone,
-    /** Null until it is ready. */
+    /** Null until the helper is ready. */
     loadMs: () => loadMs,
     isBusy: () => pending.size > 0,
 
@@ -92,7 +92,7 @@ export function startHelperProcess({ launch, plan, now, limits }: HelperNeeds) {
       })
     },
 
-    /** It answers what it was asked, and exits. */
+    /** Lets it answer all requests and exit. */
     finish: () => void child.stdin.end(),
 
     stop(): Promise<void> {

@@ -1,10 +1,10 @@
-/** How the helper program is started. Once set up, it only ever runs on its own Python, with the model hub offline. */
+/** How the helper program is started. After the setup, it runs only on its own Python, with the model hub offline. */
 import type { ChildProcessWithoutNullStreams } from 'node:child_process'
 import { isAbsolute } from 'node:path'
 import type { Tied } from '../../base/process/tiedChild'
 import { environmentFiles, homeRuntimePaths } from '../setup/runtimeFolder'
 
-/** Where a player's parts lie, and which model it runs. */
+/** The paths of an installed player, and its model. */
 export interface Installation {
   runtimeDir: string
   scriptPath: string
@@ -46,7 +46,7 @@ export const launchPlansOf = (installation: Installation) => ({
   chat: helperPlan(installation, 'chat'),
 })
 
-/** `venv` is for an environment that is built but not yet in use. */
+/** `venv` names an environment that is built but not yet in use. */
 export function probePlan(
   installation: Installation,
   load: boolean,
@@ -57,7 +57,7 @@ export function probePlan(
   return { bin: python, args: [...args, ...(load ? ['--load'] : []), '--lock', lockCopy], env }
 }
 
-/** The one run that reaches the network. */
+/** The only run with access to the network. */
 export const downloadPlan = (installation: Installation): LaunchPlan => ({
   ...helperPlan(installation, 'download'),
   env: homePythonEnv(installation.env),

@@ -1,4 +1,4 @@
-/** What goes to the helper program and what comes back: one JSON object a line. */
+/** The messages to and from the helper program: one JSON object per line. */
 import type { Readable } from 'node:stream'
 import { type Fields, numberOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
@@ -24,9 +24,9 @@ export interface ModelAnswer {
   tokens: number
   tokens_per_sec?: number
   seconds?: number
-  /** `length` when the cap ended it. */
+  /** `length` when the token limit ended it. */
   finish?: string
-  /** A cancel ended it. */
+  /** True when a cancel ended it. */
   stopped?: boolean
 }
 
@@ -46,11 +46,11 @@ export const modelAnswerOf = (event: Fields): ModelAnswer => ({
   stopped: event.stopped === true,
 })
 
-/** Libraries print there too: what is no JSON object is skipped. */
+/** Skips other lines, as libraries print there too. */
 export const readEvents = (output: Readable, take: (event: Fields) => void): void =>
   readJsonLines(output, event => isRecord(event) && take(event))
 
-/** Answers a function that tells the last line so far. */
+/** Returns a function that reads the last line so far. */
 export function keepLastLine(errors: Readable): () => string {
   let tail = ''
   errors.setEncoding('utf8').on('data', (text: string) => {

@@ -1,4 +1,4 @@
-/** Work that its caller can stop. Inside, the stop travels as a signal. */
+/** Work that its caller can stop. Inside the work, a signal reports the stop. */
 
 export interface Stoppable<Value> {
   child: { kill(): void; destroy(): void }
@@ -9,14 +9,14 @@ export interface Stoppable<Value> {
 export function stoppable<Value>(work: (signal: AbortSignal) => Promise<Value>): Stoppable<Value> {
   const stop = new AbortController()
   const kill = () => stop.abort(Object.assign(new Error('stopped'), { signal: 'SIGTERM' }))
-  // However the work ends after a stop, it has been stopped.
+  // After a stop, the work counts as stopped however it ends.
   return {
     child: { kill, destroy: kill },
     done: work(stop.signal).finally(() => stop.signal.throwIfAborted()),
   }
 }
 
-/** Starts one step of some work and waits for it. The work's stop is the step's too. */
+/** Starts one step of a piece of work and waits for it. Stopping the work stops the step. */
 export async function asStep<Value>(signal: AbortSignal, start: () => Stoppable<Value>): Promise<Value> {
   signal.throwIfAborted()
   const { child, done } = start()

@@ -1,4 +1,4 @@
-/** Loading the model takes seconds, so one helper keeps it loaded until nobody has asked for a while. */
+/** Loading the model takes seconds, so one helper keeps it loaded until no request has come for a while. */
 import { rm } from 'node:fs/promises'
 import { MINUTE_MS } from '../../base/durations'
 import { intentCheckMessages } from '../knobs/intentCheck'
@@ -9,16 +9,16 @@ import type { ModelMessage } from './protocol'
 export const HOME_WARM_IDLE_MS = 10 * MINUTE_MS
 
 export interface WarmHelperNeeds extends HelperNeeds {
-  /** 0 for never. */
+  /** 0 means never. */
   idleMs: number
-  /** Read ahead, so that the first answer doesn't begin with them. */
+  /** Processed ahead of time, so that the first answer is faster. */
   primeMessages?: () => Promise<ModelMessage[]>
 }
 
 export type WarmHelper = ReturnType<typeof createWarmHelper>
 
 export function createWarmHelper({ idleMs, primeMessages, ...helperNeeds }: WarmHelperNeeds) {
-  /** Environments that were replaced while a helper still runs from them. */
+  /** Replaced environments from which a helper still runs. */
   const retiring = new Set<string>()
   let current: HelperProcess | undefined
   let primed: HelperProcess | undefined
@@ -55,14 +55,14 @@ export function createWarmHelper({ idleMs, primeMessages, ...helperNeeds }: Warm
     primed = helper
   }
 
-  /** The one that runs, or a new one. Nothing when none can be started. */
+  /** The running helper, or a new one. Undefined if none can be started. */
   function startWarm(): HelperProcess | undefined {
     try {
       if (!current) {
         const helper = startHelperProcess(helperNeeds)
         current = helper
         void helper.gone.then(() => helper === current && forget())
-        // Without it the first answer only takes longer.
+        // If this fails, only the first answer takes longer.
         prime(helper).catch(() => {})
       }
     } catch {
@@ -91,13 +91,13 @@ export function createWarmHelper({ idleMs, primeMessages, ...helperNeeds }: Warm
       }
     },
 
-    /** Lets the helper finish what it was asked, then deletes the environment that it ran from. */
+    /** Lets the helper finish its requests, then deletes the environment that it ran from. */
     async retire(oldEnvironment: string): Promise<void> {
       const helper = forget()
       retiring.add(oldEnvironment)
       helper?.finish()
       await helper?.gone
-      // What stays is removed by the next build.
+      // The next build removes what is left.
       await rm(oldEnvironment, { recursive: true, force: true }).catch(() => {})
       retiring.delete(oldEnvironment)
     },

@@ -1,13 +1,13 @@
 /**
- * Cuts the greeting and sign-off that the model adds although it was told not to. While the body streams, whatever
- * could still become one is held back: what is shown is always the start of the final text.
+ * Cuts the greeting and sign-off that the model adds although it was told not to. While the body streams, words that
+ * may still belong to one are held back, so the shown text is always the start of the final one.
  */
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 
 const OPENER = /^(?:hi|hello|hey|dear|good (?:morning|afternoon|evening))\b/i
 const LONGEST_ADDRESS = 40
 const MOST_NAMES = 4
-/** What greets people beside their names. */
+/** Words in a greeting that are no name. */
 const NAMELESS = new Set(
   'there all both everyone everybody team folks again sir madam or and & van von der den de la di'.split(' '),
 )
@@ -29,7 +29,7 @@ export function cleanDraftBody(
 
   const writing = lines.pop()!
   const words = wordsOf(writing)
-  // Room for a closing of two words and the longest name.
+  // The longest possible sign-off: two words and the longest name.
   const held = 2 + Math.max(...signers.map(name => wordsOf(name).length))
   return words.length > Math.max(SIGN_OFF_WORDS, held)
     ? [...lines, writing.slice(0, words.at(-held)!.index).trimEnd()].join('\n')
@@ -39,7 +39,7 @@ export function cleanDraftBody(
 const wordsOf = (text: string) => [...text.matchAll(/\S+/g)]
 
 /**
- * The text's first words when they only greet: an opener with names behind it, or a line that ends with a comma. "Good
+ * The greeting at the text's beginning: an opener with names behind it, or a line that ends with a comma. "Good
  * afternoon works for me" is what the person wants to say. Undefined while the next words can still decide it.
  */
 function greetingOf(text: string): string | undefined {
@@ -57,7 +57,7 @@ function greetingOf(text: string): string | undefined {
   return greeting === text && /^,?[^\S\n]*$/.test(end) ? undefined : ''
 }
 
-/** The first line always stays: a body may be just "Thanks!". */
+/** Always keeps the first line: a body may be just "Thanks!". */
 function withoutSignOff(lines: string[], signers: string[]): string {
   const last = lines.findLastIndex((line, index) => index === 0 || !isSignOff(line, signers))
   const body = lines

@@ -1,4 +1,4 @@
-/** What stands around a draft's body, and the brief from which the model writes that. */
+/** The text around a draft's body, and the model's instructions for writing the body. */
 import type { ReplyableEmail } from '../mail/mailFacts'
 import { DRAFT_SNIPPET_CHARS } from './limits'
 
@@ -47,7 +47,7 @@ export interface Brief {
   instruction: string
   request: string
   to: string
-  /** The owner's own phrase. */
+  /** The person's own phrase. */
   mustSay: string
 }
 

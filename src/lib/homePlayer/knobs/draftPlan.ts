@@ -1,4 +1,4 @@
-/** Which email a reply is for. We name the candidates by their numbers, and the model picks in one short line. */
+/** Finds the email that a reply is for. We number the candidates, and the model picks one in a short line. */
 import type { HomeMailFacts, ReplyableEmail } from '../mail/mailFacts'
 import { DRAFT_CANDIDATES } from './limits'
 import { firstLine } from './modelText'
@@ -10,7 +10,7 @@ export const DRAFT_RULES = [
   'Any other message gets a plain answer.',
 ]
 
-/** They say what to do, not which email. */
+/** Words that tell what to do, not which email is meant. */
 const DRAFT_STOPWORDS = new Set(
   `the and for you your with from this that are our can will just them they their him her his she reply replies respond
   draft write back email emails mail message note response say saying tell telling let know please quick short about
@@ -27,7 +27,7 @@ export interface DraftPlan {
 
 type Mail = Pick<HomeMailFacts, 'replyable'>
 
-/** Of a sender's emails that match equally well, only the newest. */
+/** If several emails of a sender match equally well, only the newest counts. */
 export function pickDraftCandidates(hint: string, mail: Mail): ReplyableEmail[] {
   const best = new Map<string, ReplyableEmail>()
   for (const { email, score } of scoreDraftEmails(hint, mail)) {
@@ -50,7 +50,7 @@ export function draftOptions(hint: string, mail: Mail, picked: ReplyableEmail): 
   return others.length > 0 ? [picked, ...others].slice(0, DRAFT_CANDIDATES) : []
 }
 
-/** So that "my newest email" is found by its number, whatever else its words match. */
+/** Names these numbers so that "my newest email" is found even if its words match others. */
 export function draftPlaces({ replyable }: Mail): string {
   const unread = replyable.find(email => email.unread)
   return `; newest is 1${unread ? `, newest unread is ${unread.n}` : ''}`
@@ -67,9 +67,9 @@ export function readDraftPlan(line: string, pool: ReplyableEmail[]): DraftPlan |
     : { pick, instruction: instruction.replace(/^["'*\s]+|["'*.\s]+$/g, '').slice(0, 100) }
 }
 
-/** The best first; among equals the newest. */
+/** Best first; the newest of equals first. */
 function scoreDraftEmails(request: string, { replyable }: Mail) {
-  // Of all that such a word can hold, only the dot means something in a pattern.
+  // The dot is the only special character that these words can contain.
   const words = draftWords(request).map(
     word => new RegExp(`(?<![a-z0-9])${word.replaceAll('.', '\\.')}(?![a-z0-9])`),
   )

@@ -1,6 +1,6 @@
 /**
- * How much the model reads and writes, and how it samples. With the files beside it, this is all that tunes the
- * teammate: no wording or limit stands anywhere else, and nothing here needs more than types from outside.
+ * How much the model reads and writes, and how it samples. This folder holds all wordings and limits of the teammate,
+ * and imports only types from outside.
  */
 
 export const MAIL_LIMIT = 40
@@ -14,7 +14,7 @@ export const HISTORY_TURNS = 12
 export const HISTORY_CHARS = 8000
 export const MEMBER_CONTEXT_CHARS = 12_000
 
-/** The same question gets the same answer. */
+/** At 0, the same question gets the same answer. */
 export const ANSWER_TEMPERATURE = 0
 export const ANSWER_TOP_P = 0.8
 export const ANSWER_MAX_TOKENS = 1024
@@ -34,6 +34,6 @@ export const CHECK_TEMPERATURE = 0
 export const CHECK_TIMEOUT_MS = 2500
 
 export const REASON_MAX_TOKENS = 16
-/** For both looks together. */
+/** For both checks together. */
 export const REASON_TIMEOUT_MS = 2500
 export const REASON_VERIFY_MAX_TOKENS = 2

@@ -1,4 +1,4 @@
-/** The mail as the model reads it. A small model can't count or rank, so every such fact stands there as a sentence. */
+/** The mail as the model reads it. A small model can't count or rank, so such facts are written as sentences. */
 import type { HomeMailFacts, MailSender, MailSummary } from '../mail/mailFacts'
 import { SENDERS_LISTED } from './limits'
 
@@ -58,7 +58,7 @@ function sendersLines(senders: MailSender[]): string[] {
   return rest.length > 0 ? [...listed, `- ${otherSenders(rest)}.`] : listed
 }
 
-/** The counts come largest first. */
+/** `counts` is in descending order. */
 function otherSenders(counts: number[]): string {
   const [most] = counts
   if (most === 1)

@@ -1,4 +1,4 @@
-/** A small model likes to invent excuses. It is asked to find them in its own draft, then to look again at each. */
+/** A small model tends to invent excuses. It is asked to find them in its own draft, and then to check each again. */
 import type { ModelMessage } from '../helper/protocol'
 import { verdictLine } from './modelText'
 
@@ -56,7 +56,7 @@ export const reasonVerifyMessages = (request: string, sentence: string): ModelMe
     written => `Sentence: ${written.trim().slice(0, 600)}`,
   )
 
-/** The sentences that it names, from 0. */
+/** The sentences that the answer names, counted from 0. */
 export function readReasonVerdict(answer: string, sentenceCount: number): number[] | null {
   const line = verdictLine(answer)
   if (/^NONE/i.test(line)) return []

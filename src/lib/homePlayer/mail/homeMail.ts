@@ -1,4 +1,4 @@
-/** A turn reads only the mail that is saved here. While the teammate is set up, that is renewed in the background. */
+/** A turn reads only locally saved mail. While the teammate is set up, that is refreshed in the background. */
 import { singleFlight } from '../../base/async/singleFlight'
 import { MINUTE_MS } from '../../base/durations'
 import { chosenAccount } from '../../integrations/google/accountId'
@@ -23,7 +23,7 @@ export type HomeMail = ReturnType<typeof createHomeMail>
 export function createHomeMail({ guard, cache, accounts, loadInboxSnapshot }: HomeMailNeeds) {
   let timer: NodeJS.Timeout | undefined
 
-  /** Null when nobody is signed in, when the sign-in changes meanwhile, and after any failure. */
+  /** Null without a sign-in, if that changes meanwhile, and after any failure. */
   async function forSignedIn<Value>(work: () => Promise<Value>): Promise<Value | null> {
     try {
       const context = { ok: true as const, session: await guard.capture() }
@@ -34,7 +34,7 @@ export function createHomeMail({ guard, cache, accounts, loadInboxSnapshot }: Ho
     }
   }
 
-  /** Empty when there is no account, or no telling which of several. */
+  /** Empty without an account, or if it is unclear which of several is meant. */
   async function resolveHomeMailAccount(): Promise<string> {
     const only = (ids: string[]) => chosenAccount(ids.length === 1 ? ids[0] : '')
     const listed = await accounts.handleGoogleAccounts({ action: 'list' })
@@ -53,7 +53,7 @@ export function createHomeMail({ guard, cache, accounts, loadInboxSnapshot }: Ho
   )
 
   return {
-    /** For whoever is signed in at the moment of the call. */
+    /** For the person who is signed in during the call. */
     readHomeMail: (): Promise<HomeMailFacts | null> =>
       forSignedIn(async () => pickCachedMail(await cache.home())),
 

@@ -1,4 +1,4 @@
-/** Counts and ranks the saved mail of all accounts, before the model sees any of it. */
+/** Counts and ranks the saved mail of all accounts before the model sees any of it. */
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import {
@@ -79,7 +79,7 @@ function buildMailFacts(
 ) {
   function dateAs(form: Intl.DateTimeFormatOptions) {
     const { format } = new Intl.DateTimeFormat('en-US', { ...form, timeZone })
-    // The blank before AM is a narrow one, which the model would copy.
+    // The model would copy the narrow no-break space before AM.
     return (at?: number) => (at === undefined ? '' : format(at).replace(/\s/g, ' '))
   }
   const readableDate = dateAs({ ...WEEKDAY, year: 'numeric', ...TIME })
@@ -100,7 +100,7 @@ function buildMailFacts(
     unreadCount: unread.length,
     todayCount: today.length,
     senders: sendersOf(emails),
-    // Only mail up to the oldest sync is sure to be here. No year in these: the model would take it for a count.
+    // Mail is complete only up to the oldest sync. These dates have no year, which the model would take for a count.
     syncedToday: isToday(oldestSyncAt),
     syncedDay: dateAs(DAY)(oldestSyncAt) || 'an unknown day',
     syncedTime: dateAs(TIME)(oldestSyncAt) || 'an unknown time',
@@ -142,7 +142,7 @@ function sendersOf(emails: ReplyableEmail[]): MailSender[] {
   return [...senders.values()].sort((one, other) => other.count - one.count)
 }
 
-/** Without the invisible spacers and the entities of which newsletters are full. */
+/** Removes the invisible spacers and the entities that newsletters are full of. */
 const cleanText = (value: unknown): string =>
   Object.entries(ENTITIES)
     .reduce(
@@ -152,7 +152,7 @@ const cleanText = (value: unknown): string =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** A mail's date may end in the name of its zone. */
+/** An email's date may end in the name of its time zone. */
 function timeOf(date: unknown): number | undefined {
   const time = Date.parse(textOf(date).replace(/\([^()]*\)\s*$/, ''))
   return Number.isNaN(time) ? undefined : time

@@ -1,4 +1,4 @@
-/** What a model replied, or a file holds, as a card. Whatever is missing or wrong has a default: no idea is lost. */
+/** Turns a model's reply or a file's content into a card. Missing and wrong fields get defaults, so no idea is lost. */
 import type { MindIdea } from '../../../types'
 import { type Fields, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
@@ -36,7 +36,7 @@ export function cardOf(
   }
 }
 
-/** The first JSON object in a reply, which may have thoughts and prose around it; empty when there is none. */
+/** The first JSON object in a reply, even amid thoughts and prose; empty if there is none. */
 export function objectInReply(reply: string): Fields {
   const text = reply.slice(0, LONGEST_REPLY).replace(/<think>.*?<\/think>/gis, '')
   for (let start = text.indexOf('{'); start >= 0; ) {
@@ -60,7 +60,7 @@ function cleaned(value: unknown, longest: number): string {
 
 const distinct = (texts: string[]): string[] => [...new Set(texts)].filter(Boolean)
 
-/** Just after the brace that closes the one at `start`; the end of the text when none does. */
+/** The position after the matching closing brace, or the end of the text. */
 function endOfBraces(text: string, start: number): number {
   let depth = 0
   for (const { 0: token, index } of text.slice(start).matchAll(/"(?:\\.|[^"\\])*"?|[{}]/gs)) {

@@ -1,11 +1,13 @@
-/** The mind on the model that the home teammate has installed. It has a helper of its own, which keeps it loaded while it is used. */
+/**
+ * The mind, using the home teammate's installed model through a helper of its own, which keeps it loaded during use.
+ */
 import { spawnTied } from '../../base/process/tiedChild'
 import { createHomePlayer, type HomePlayerOptions } from '../homePlayer'
 import { HELPER_MISSING } from '../identity'
 import { createMind, type Mind, type ModelTurn } from './mind'
 
 export interface LocalMind extends Mind {
-  /** Until the next idea or question. */
+  /** The next idea or question loads it again. */
   unloadModel(): Promise<void>
 }
 

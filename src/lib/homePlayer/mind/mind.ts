@@ -34,7 +34,7 @@ export type ModelTurn = (
 export interface MindOptions {
   dir: string
   generate: ModelTurn
-  /** Tells each piece of its reply as it comes. */
+  /** Like `generate`, but also reports each piece of the reply as it arrives. */
   stream?: ModelTurn
   now?: () => number
 }
@@ -49,9 +49,9 @@ export async function createMind({ dir, generate, stream = generate, now = Date.
     join(dir, 'chats'),
   ]
   const cards = new Map<string, MindIdea>()
-  /** By card, in the order of their latest votes. */
+  /** By card id, in the order of the latest votes. */
   const judged = new Map<string, Judged>()
-  // The model takes one request at a time; a vote doesn't wait for it.
+  // The model takes one request at a time; votes don't wait for it.
   const queue = createKeyedQueue<'model' | 'votes'>()
   let isClosed = false
 
@@ -90,7 +90,7 @@ export async function createMind({ dir, generate, stream = generate, now = Date.
   async function makeCard(said: string): Promise<MindIdea> {
     const similar = similarCards(said, [...cards.values()])
     const messages = cardMessages(said, similar, [...judged.values()])
-    // Without a reply it becomes a plain card.
+    // Without a reply, the idea becomes a plain card.
     const reply = await generate(messages, { maxTokens: REPLY_TOKENS.card }).catch(() => '')
     const card = cardOf({ id: randomUUID(), at: now(), said }, objectInReply(reply), link =>
       similar.some(({ id }) => id === link),
@@ -149,13 +149,13 @@ export async function createMind({ dir, generate, stream = generate, now = Date.
       return queue('model', () => chatAbout(cardWith(id), question, listener))
     },
 
-    /** To be spoken. Nothing of it is written down here. */
+    /** An answer to be spoken. Neither it nor the question is saved here. */
     async answer(prompt: string, { onText }: Listener = {}): Promise<string> {
       demandOpen()
       return queue('model', () => stream(spokenMessages(prompt), { maxTokens: REPLY_TOKENS.spoken, onText }))
     },
 
-    /** Takes no more work, and settles when what it has taken is done. */
+    /** Accepts no more work, and settles when the accepted work is done. */
     async close(): Promise<void> {
       isClosed = true
       await Promise.all([queue('model', () => {}), queue('votes', () => {})])

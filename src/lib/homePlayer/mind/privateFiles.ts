@@ -1,4 +1,4 @@
-/** Files that only their owner can read, and that have no second name through which somebody else could. */
+/** Files that only their owner can read, without a second hard link through which others could. */
 import { constants } from 'node:fs'
 import { chmod, type FileHandle, lstat, mkdir, open } from 'node:fs/promises'
 import { codeOf } from '../../base/errors'
@@ -10,7 +10,7 @@ const NO_PRIVATE_FILE = 'Mind needs a private regular file.'
 
 export async function preparePrivateFolder(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true, mode: 0o700 }).catch(error => {
-    // Something else has its name, which is told below.
+    // If the path isn't a folder, the next line says so.
     if (codeOf(error) !== 'EEXIST') throw error
   })
   if (!(await lstat(folder)).isDirectory()) throw new Error('Mind needs a private directory.')

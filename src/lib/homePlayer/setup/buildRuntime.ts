@@ -1,6 +1,6 @@
 /**
- * Builds the private Python with `uv`. It is made in a folder of its own and switched in by one rename, so a build that
- * fails or is cancelled leaves the old one working.
+ * Builds the private Python with `uv`. It is built in a new folder and activated by one rename, so a failed or
+ * cancelled build leaves the old one working.
  */
 import {
   copyFile,
@@ -24,7 +24,7 @@ import { type RunStep, SetupFailure, type SetupLimits, type StepOptions } from '
 import { environmentFiles, homeRuntimePaths, isExecutable, sha256OfFile } from './runtimeFolder'
 import type { SetupJob } from './setupJob'
 
-/** The first that knows `--no-bin` and `--managed-python`. */
+/** The first version with `--no-bin` and `--managed-python`. */
 const HOME_UV_MIN = '0.8.0'
 const UV_NEEDED = `Olni needs uv ${HOME_UV_MIN} or newer`
 const BUILD = 'build-'
@@ -65,7 +65,7 @@ export function createRuntimeBuild(needs: RuntimeBuildNeeds) {
       return uvBin === 'uv' && scriptPath && (await isExecutable(shipped)) ? shipped : uvBin
     }
     signal.throwIfAborted()
-    // After a cancel the fetch finishes by itself, for the next time.
+    // After a cancel the download goes on, for the next time.
     return new Promise((found, failed) => {
       signal.addEventListener('abort', () => failed(signal.reason))
       ensureUv().then(found, failure => failed(new SetupFailure('uv-download', messageOf(failure))))
@@ -88,7 +88,7 @@ export function createRuntimeBuild(needs: RuntimeBuildNeeds) {
     return uv
   }
 
-  /** The environment in use, at a place that outlasts the switch. */
+  /** The real path of the current environment, which stays valid after the switch. */
   async function outgoingEnvironment(): Promise<string | undefined> {
     const found = await lstat(paths.venv).catch(ifMissing)
     if (!found || found.isSymbolicLink()) return found && linkedEnvironment()
@@ -106,7 +106,7 @@ export function createRuntimeBuild(needs: RuntimeBuildNeeds) {
     await symlink(relative(runtimeDir, environment), link)
     await rename(link, paths.venv)
     readiness.forget()
-    // A link that somebody pointed elsewhere leads to nothing of ours to delete.
+    // Deletes nothing if somebody has pointed the link elsewhere.
     if (old && dirname(old) === paths.venvs) void warm.retire(old)
   }
 
@@ -142,7 +142,7 @@ export function uvVersionOk(text: string): boolean {
   return version !== undefined && version.localeCompare(HOME_UV_MIN, 'en', { numeric: true }) >= 0
 }
 
-/** Exact versions from wheels alone, every hash checked, and nothing shared with the rest of the Mac. */
+/** Exact versions, only from wheels, with every hash checked, and nothing shared with the rest of the Mac. */
 function homeRuntimeSteps(runtimeDir: string, lockPath: string, buildDir: string) {
   const { pythonInstall } = homeRuntimePaths(runtimeDir)
   const venv = join(buildDir, 'venv')

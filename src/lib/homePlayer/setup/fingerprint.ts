@@ -4,7 +4,7 @@ import type { Installation } from '../helper/launchPlans'
 import { snapshotDir } from './modelCache'
 import { homeRuntimePaths, readMarker } from './runtimeFolder'
 
-/** A text that changes with any file that the model's run depends on. No content is read: the weights are 2 GB. */
+/** A text that changes with any file that the model needs. Doesn't read their content, as the weights are 2 GB. */
 export async function fingerprintOf(installation: Installation): Promise<string> {
   const { runtimeDir, scriptPath, model, revision } = installation
   const { venv, lockCopy, marker } = homeRuntimePaths(runtimeDir)

@@ -1,4 +1,6 @@
-/** The models that we know how to run on a Mac, and whether this one has the room. Nothing here creates or starts anything. */
+/**
+ * The models that we can run on a Mac, and whether this Mac has enough room. Nothing here creates or starts anything.
+ */
 import { statfs } from 'node:fs/promises'
 import { totalmem } from 'node:os'
 import { dirname, resolve } from 'node:path'
@@ -17,7 +19,7 @@ import {
 
 const GIB = 1024 ** 3
 
-/** The three budgets are our own policy, no promise of the model's makers. */
+/** The three budgets are our own policy, not the model makers' promise. */
 export const LOCAL_MODELS = [
   {
     id: HOME_PLAYER_MODEL,
@@ -46,7 +48,7 @@ type Hardware = LocalModelFit['hardware']
 export const isAppleSilicon = ({ platform, arch }: Pick<Hardware, 'platform' | 'arch'>): boolean =>
   platform === 'darwin' && arch === 'arm64'
 
-/** The catalog with the addresses and revisions of the settings. */
+/** The catalog with addresses and revisions from the settings. */
 export function describeLocalModels({
   site,
   revision,
@@ -64,7 +66,7 @@ export function describeLocalModels({
   }))
 }
 
-/** A setup writes to several places, perhaps on as many disks. What is wrong with all of them is told once. */
+/** A setup writes to several folders, perhaps on different disks. All their problems are reported together. */
 export async function localHomeFit(
   machine: Machine,
   places: string[],
@@ -113,7 +115,7 @@ export function localModelCompatibility(hardware: Hardware, modelId: string = LO
   return { compatible: reasons.length === 0, modelId, reasons, warnings }
 }
 
-/** A folder that isn't there yet is measured at its nearest parent. */
+/** A missing folder is measured at its nearest existing parent. */
 async function freeSpaceAt(storagePath: string): Promise<Pick<Hardware, 'freeDiskBytes' | 'storagePath'>> {
   try {
     const { bavail, bsize } = await statfs(storagePath)

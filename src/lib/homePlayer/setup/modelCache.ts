@@ -1,4 +1,4 @@
-/** Where the helper puts the model: the model hub's standard cache, which other programs share. */
+/** The folder for the model: the model hub's standard cache, which other programs share. */
 import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'

@@ -1,6 +1,6 @@
 /**
- * Files on the disk don't make the player ready: the helper has to start from them, offline. Once it has loaded the
- * weights, a proof file says so for exactly these files, and a light probe is enough from then on.
+ * The player is ready only if the helper starts from its files, offline. Once the weights have been loaded, a proof
+ * file records that for exactly these files, and later a light probe is enough.
  */
 
 import { readTextOrEmpty } from '../../base/files/fileProbes'
@@ -11,12 +11,12 @@ import { modelOnDisk } from './modelCache'
 import { cancelledFailure, type RunStep, SetupFailure, type SetupLimits, setupFailureOf } from './runStep'
 import { homeRuntimePaths, runtimeState } from './runtimeFolder'
 
-/** What a setup has to do. */
+/** The parts that a setup must install. */
 export interface Needs {
   runtime: boolean
   model: boolean
   refresh?: boolean
-  /** Of the probe that found it out. */
+  /** Why the probe failed. */
   failure?: SetupFailure
 }
 
@@ -32,7 +32,7 @@ export type Readiness = ReturnType<typeof createReadiness>
 export function createReadiness({ installation, limits, runStep, stopWarm }: ReadinessNeeds) {
   const { runtimeDir, lockPath } = installation
   const { proof } = homeRuntimePaths(runtimeDir)
-  /** Shared by all who ask while the files stay as in `probedFiles`. */
+  /** Shared by all callers as long as the files match `probedFiles`. */
   let cachedProbe: Promise<SetupFailure | undefined> | undefined
   let probedFiles: string | undefined
   let runningProbe: AbortController | undefined
@@ -62,7 +62,7 @@ export function createReadiness({ installation, limits, runStep, stopWarm }: Rea
     const { signal } = runningProbe
     const load = !(await isProofOf(files))
     await probe(load, signal)
-    // Without a proof the next start only checks again.
+    // Without a proof file, the next start only checks again.
     if (load && (await fingerprint()) === files) await writeProof(files).catch(() => {})
   }
 
@@ -81,7 +81,7 @@ export function createReadiness({ installation, limits, runStep, stopWarm }: Rea
     const files = await fingerprint()
     if (!files || (probedFiles && files !== probedFiles)) {
       forget()
-      // It was started from other files.
+      // The warm helper was started from other files.
       stopWarm()
     }
     if (!files) return { runtime: isStale, model: true }
@@ -100,17 +100,17 @@ export function createReadiness({ installation, limits, runStep, stopWarm }: Rea
   return {
     needs,
     forget,
-    /** The same files are probed again. */
+    /** The next check probes again, even the same files. */
     forgetProbe(): void {
       cachedProbe = undefined
     },
     proven: async (): Promise<boolean> => isProofOf(await fingerprint()),
     stopProbe: () => runningProbe?.abort(cancelledFailure()),
 
-    /** Loads the weights and makes one token. */
+    /** Loads the weights and generates one token. */
     loadCheck: (signal: AbortSignal, venv?: string) => probe(true, signal, venv),
 
-    /** After a load check that passed. The next question costs no probe. */
+    /** Called after a successful load check, so that the next question needs no probe. */
     async keepProof(): Promise<void> {
       const files = await fingerprintOf(installation)
       await writeProof(files)

@@ -11,12 +11,12 @@ export const HOME_SETUP_LIMITS = {
   pythonMs: 10 * MINUTE_MS,
   venvMs: 2 * MINUTE_MS,
   pipMs: 20 * MINUTE_MS,
-  /** A download may take any time as long as it moves. */
+  /** A download may take any time as long as it makes progress. */
   downloadStallMs: 3 * MINUTE_MS,
   probeMs: 60_000,
   loadMs: 3 * MINUTE_MS,
   killGraceMs: 5000,
-  /** For an answer that is stopped. The helper can't heed it while it reads a long prompt. */
+  /** For stopping an answer: the helper can't react while it reads a long prompt. */
   cancelMs: 20_000,
 }
 
@@ -32,10 +32,10 @@ type StopReason = keyof typeof HOME_STOP_WORDS
 type FailureReason =
   StopReason | 'uv-missing' | 'uv-too-old' | 'uv-download' | 'busy' | 'load-check' | 'failed'
 
-/** The person is told the reason. The message is for the local log. */
+/** The person sees the reason. The message is for the local log. */
 export class SetupFailure extends Error {
   readonly reason: FailureReason
-  /** What the helper blamed. */
+  /** The part that the helper named as faulty. */
   readonly part: string
 
   constructor(reason: FailureReason, message: string, part = '') {
@@ -53,16 +53,16 @@ export const cancelledFailure = () => new SetupFailure('cancelled', HOME_STOP_WO
 export interface StepOptions {
   signal: AbortSignal
   limitMs?: number
-  /** For how long its `progress` may stand still. */
+  /** The longest time without progress. */
   stallMs?: number
-  /** Hears every event but errors. */
+  /** Called for every event except errors. */
   onEvent?: (event: Fields) => void
   onOutput?: (text: string) => void
-  /** The failure for a program that isn't there. */
+  /** The failure to report if the program doesn't exist. */
   ifMissing?: SetupFailure
 }
 
-/** Rejects with a `SetupFailure`, and only once the program has gone. */
+/** Rejects with a `SetupFailure`, but only once the program has ended. */
 export type RunStep = (plan: LaunchPlan, options: StepOptions) => Promise<void>
 
 export function createStepRunner(launch: Launch): RunStep {

@@ -1,4 +1,4 @@
-/** The player's own folder: where its Python lies, and whether that is whole and up to date. */
+/** The player's own folder: the paths of its Python, and whether that is complete and up to date. */
 import { createHash } from 'node:crypto'
 import { constants } from 'node:fs'
 import { access, readFile } from 'node:fs/promises'
@@ -9,12 +9,12 @@ import { HOME_RUNTIME_PYTHON } from '../identity'
 export const environmentFiles = (venv: string) => ({
   python: join(venv, 'bin/python'),
   lockCopy: join(venv, 'requirements.lock'),
-  /** Written last: an environment without it was never finished. */
+  /** Written last: without it, an environment is incomplete. */
   marker: join(venv, 'olni-runtime.json'),
 })
 
 export const homeRuntimePaths = (runtimeDir: string) => ({
-  /** A link to the current one of `venvs`. */
+  /** A link to the current environment in `venvs`. */
   venv: join(runtimeDir, 'venv'),
   venvs: join(runtimeDir, 'venvs'),
   pythonInstall: join(runtimeDir, 'python'),
@@ -36,7 +36,7 @@ export const isExecutable = (path: string): Promise<boolean> =>
 export const readMarker = async (runtimeDir: string): Promise<Fields> =>
   recordOf(JSON.parse(await readFile(homeRuntimePaths(runtimeDir).marker, 'utf8')))
 
-/** `stale` is whole, but built from other pins: it works until it is refreshed. */
+/** `stale` means complete, but built from other pins: it works until it is refreshed. */
 export async function runtimeState(
   runtimeDir: string,
   lockPath: string,

@@ -1,4 +1,4 @@
-/** What the card shows, and the one setup that its button starts or cancels. */
+/** What the card shows, and the only setup, which its button starts or cancels. */
 import type { HomePlayerStatus } from '../../../types'
 import { singleFlight } from '../../base/async/singleFlight'
 import type { Installation } from '../helper/launchPlans'
@@ -19,10 +19,10 @@ export interface SetupNeeds {
   onStatus: (status: HomePlayerStatus) => void
 }
 
-/** From the tap until all that it started has ended. */
+/** Lasts from the tap until everything that it started has ended. */
 interface Attempt {
   cancel: AbortController
-  /** The status right after the job began. */
+  /** The status right after the job started. */
   begun: Promise<HomePlayerStatus>
   ended: Promise<void>
 }
@@ -38,7 +38,7 @@ export function createSetup({
   const { model, runtimeDir } = installation
   let attempt: Attempt | undefined
   let running: (SetupJob & { progress: Progress }) | undefined
-  /** Of the last setup or probe. A cancel is one too. */
+  /** From the last setup or probe. A cancel counts too. */
   let failure: SetupFailure | undefined
 
   function runningState(): HomePlayerStatus | undefined {
@@ -58,7 +58,7 @@ export function createSetup({
     (failure.reason === 'cancelled' ? { cancelled: true } : { failed: true, reason: failure.reason })
 
   async function restingState(): Promise<HomePlayerStatus> {
-    // Or every look at the card would load the weights again.
+    // Otherwise, every status request would load the weights again.
     if (failure && !(await readiness.proven()))
       return { state: 'unsigned', total: HOME_PLAYER_SIZE_BYTES, ...outcome() }
     const needs = await readiness.needs()
@@ -78,7 +78,7 @@ export function createSetup({
     const state: HomePlayerStatus = isSupported
       ? (runningState() ?? (await restingState()))
       : { state: 'unsupported' }
-    // A job may have begun meanwhile.
+    // A job may have started meanwhile.
     return { ...(runningState() ?? state), model, modelLabel: homeModelLabel(model) }
   }
 
@@ -88,9 +88,9 @@ export function createSetup({
     return now
   }
 
-  /** Repairs whatever is missing. */
+  /** Installs whatever is missing. */
   async function setUp(signal: AbortSignal, onBegun: () => void): Promise<void> {
-    // Asking again permits a fresh check.
+    // After a failure, starting again also checks again.
     if (failure) readiness.forget()
     failure = undefined
     const { state, refresh: isRefresh = false } = await status()
@@ -145,14 +145,14 @@ export function createSetup({
   return {
     status,
 
-    /** Starts the setup, or joins the one that runs. It goes on after the answer. */
+    /** Starts the setup, or joins the running one. It continues after this returns. */
     async sign(): Promise<HomePlayerStatus> {
       while (attempt?.cancel.signal.aborted) await attempt.ended
       attempt ??= begin()
       return attempt.begun
     },
 
-    /** Answers once everything has stopped. What worked before still does. */
+    /** Returns once everything has stopped. What worked before still works. */
     cancel: singleFlight(async (): Promise<HomePlayerStatus> => {
       attempt?.cancel.abort(cancelledFailure())
       if (running) void report()
@@ -161,7 +161,7 @@ export function createSetup({
       return status()
     }),
 
-    /** After a failed turn: nothing that was known counts. */
+    /** Called after a failed turn, when earlier results can't be trusted. */
     async recheck(): Promise<HomePlayerStatus> {
       readiness.forgetProbe()
       const now = await report()
@@ -169,7 +169,7 @@ export function createSetup({
       return now
     },
 
-    /** For the local log alone. */
+    /** Only for the local log. */
     lastFailure: (): string => (failure?.reason === 'cancelled' ? '' : (failure?.message ?? '')),
   }
 }

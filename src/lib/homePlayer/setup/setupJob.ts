@@ -9,7 +9,7 @@ export type Progress = Required<Pick<HomePlayerStatus, 'stage' | 'step' | 'steps
 
 export interface SetupJob {
   needsRuntime: boolean
-  /** The player answers from its old runtime meanwhile, and the model stays as it is. */
+  /** Until it is done, the player answers from its old runtime, and the model stays. */
   isRefresh: boolean
   signal: AbortSignal
   advance(change: Partial<Progress>): void
@@ -24,7 +24,7 @@ export interface SetupJobNeeds {
 }
 
 export function createSetupJob({ installation, limits, runStep, readiness, buildRuntime }: SetupJobNeeds) {
-  /** Resumes what was cut off, and only verifies what is complete. */
+  /** Resumes an interrupted download, and only verifies a complete one. */
   function download({ signal, advance }: SetupJob): Promise<void> {
     let done = 0
     let total = 0

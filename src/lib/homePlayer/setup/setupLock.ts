@@ -1,6 +1,6 @@
 /**
- * One setup at a time for this user, across processes. Each publishes a candidate and then looks at the others'; two
- * may both back off. Nobody removes another's file, so clearing up can never remove a live lock.
+ * One setup at a time for this user, across processes. Each process writes its own file and then checks the others', so
+ * two may both back off. No process removes another's file, which might be a live lock.
  */
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
@@ -13,7 +13,7 @@ import { isPidAlive } from '../../base/process/processIdentity'
 
 const CANDIDATE = /^(setup\.lock|setup-owner-.*\.json)$/
 
-/** Answers the function that releases it, or null while somebody else holds it. */
+/** Returns the function that releases the lock, or null while another process holds it. */
 export async function takeSetupLock(runtimeDir: string): Promise<(() => Promise<void>) | null> {
   const ownName = `setup-owner-${process.pid}-${randomUUID()}.json`
   const own = join(runtimeDir, ownName)
@@ -34,7 +34,7 @@ export async function takeSetupLock(runtimeDir: string): Promise<(() => Promise<
 }
 
 async function holds(candidate: string): Promise<boolean> {
-  // After a restart its process id may belong to anybody.
+  // After a restart, another process may have this id.
   if ((await stat(candidate)).mtimeMs < Date.now() - uptime() * 1000) return false
   const { pid } = recordOf(jsonOf(await readFile(candidate, 'utf8')))
   return !Number.isInteger(pid) || Number(pid) < 1 || isPidAlive(pid)

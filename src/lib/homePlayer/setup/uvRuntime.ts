@@ -1,4 +1,6 @@
-/** A release doesn't carry `uv`. One pinned version is fetched at the first setup, and run only if its digest is right. */
+/**
+ * Releases don't include `uv`. One pinned version is downloaded at the first setup, and run only if its digest matches.
+ */
 import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { chmod, copyFile, mkdir, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises'
@@ -28,7 +30,7 @@ const failure = (code: keyof typeof FAILURES, cause?: unknown) =>
 export interface UvRuntimeNeeds {
   runtimeDir: string
   machine: Machine
-  /** Of the release's archive. */
+  /** The address of the release's archive. */
   url: string
   sha256: string
 }
@@ -46,7 +48,7 @@ export function createUvRuntime({ runtimeDir, machine, url, sha256 }: UvRuntimeN
       () => false,
     )
 
-  /** Stops reading once it is too large. */
+  /** Stops reading once the archive is too large. */
   async function download(): Promise<{ chunks: Uint8Array[]; isWhole: boolean }> {
     const { ok, status, body } = await fetch(url, { signal: AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS) })
     if (!ok || !body) throw new Error(`HTTP ${status}`)

@@ -14,21 +14,21 @@ import type { HomeMailFacts, ReplyableEmail } from '../mail/mailFacts'
 import { isCapped, plainAnswer, type TextListeners } from './plainAnswer'
 
 export interface HomeDraftRequest {
-  /** The emails that may be picked. */
+  /** The emails from which the model picks. */
   pool: ReplyableEmail[]
-  /** The person has chosen the one email of the pool. */
+  /** The person has chosen the only email in the pool. */
   forced: boolean
   request: string
-  /** The request with the addressee that the model saw in it. */
+  /** The request plus the addressee that the model found in it. */
   hint: string
   what: string
   mail: HomeMailFacts
-  /** For a request that turns out to be a question. */
+  /** Used if the request turns out to be a question. */
   plainMessages: ModelMessage[]
 }
 
 export interface DraftListeners extends TextListeners {
-  /** Before any of the draft's text. */
+  /** Called before any text of the draft. */
   onDraft(card: HomeDraft): void
   onNote(note: { note: string; flagged: string[] }): void
 }
@@ -83,7 +83,7 @@ export async function runHomeDraft(
   return { ...written, tokens: planned.tokens + written.tokens, drafted: true }
 }
 
-/** The plan is one line, so the model is stopped at the end of it. */
+/** The plan is a single line, so the model is stopped after it. */
 async function askForPlan({ player, messages }: DraftRun, signal: AbortSignal): Promise<HomeAnswer> {
   let text = ''
   let tokens = 0
@@ -109,7 +109,7 @@ async function askForPlan({ player, messages }: DraftRun, signal: AbortSignal): 
   }
 }
 
-/** Its `text` is what was shown. */
+/** The returned `text` is exactly what was shown. */
 async function writeBody({ player, owner, onText }: DraftRun, messages: ModelMessage[], signal: AbortSignal) {
   const names = [owner, firstWord(owner)].filter(Boolean)
   let written = ''

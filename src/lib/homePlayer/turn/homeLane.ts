@@ -1,4 +1,6 @@
-/** Runs a turn on this Mac's model and tells the window of it. It asks no backend, and keeps nothing between turns. */
+/**
+ * Runs a turn on this Mac's model and reports it to the window. It calls no backend, and saves nothing between turns.
+ */
 import type { HomeChatStartPayload } from '../../../types'
 import type { RequestRegistry } from '../../application/requests/requestRegistry'
 import { messageOf } from '../../base/errors'
@@ -29,9 +31,9 @@ export interface HomeLaneNeeds extends Pick<HomeMail, 'readHomeMail'> {
   opener: Opener
   chat: Pick<Chat, 'markTurnStart' | 'replyTo'>
   requests: Pick<RequestRegistry, 'trackActiveRequest' | 'clearActiveRequest' | 'abortedRequests'>
-  /** Null for a project that has no folder on this computer. */
+  /** Null for a project without a folder on this computer. */
   projectFolderOf: (projectId?: string) => Promise<string | null>
-  /** Counts a finished answer. */
+  /** Called for each finished answer, to count it. */
   noteHomeJob: () => void
   logTelemetry: LogTelemetry
 }
@@ -57,7 +59,7 @@ export function createHomeLane(needs: HomeLaneNeeds) {
     }
   }
 
-  /** The failure's own words stay in the log. A broken runtime brings the setup card back. */
+  /** Only the log gets the error's own text. A broken runtime brings the setup card back. */
   async function tellFailure(player: HomePlayer, reply: TurnReply, failure: unknown): Promise<void> {
     const isReady = (await player.recheck()).state === 'ready'
     logTelemetry('home_player_error', {

@@ -1,4 +1,4 @@
-/** How many answers were finished on this Mac. Only the number is kept. */
+/** The number of answers finished on this Mac, and nothing else about them. */
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
 import { recordOf } from '../../base/json/fields'
@@ -13,7 +13,7 @@ export function createHomeTally(file: string, queueFileOperation: QueueFileOpera
     },
     queueFileOperation,
   })
-  /** Since the last write that worked. */
+  /** Counted since the last successful write. */
   let unsaved = 0
   const save = async () => {
     const added = unsaved
@@ -28,7 +28,7 @@ export function createHomeTally(file: string, queueFileOperation: QueueFileOpera
       const { turns } = await stored.read().catch(() => ({ turns: 0 }))
       return turns + unsaved
     },
-    /** Never fails: the next write that works stores this one too. */
+    /** Never fails: the next successful write includes this one. */
     bump(): void {
       unsaved++
       saving = saving.then(save).catch(() => {})

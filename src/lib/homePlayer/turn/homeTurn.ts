@@ -1,4 +1,6 @@
-/** One answer of the teammate. The model judges what is wanted: something opened, a reply drafted, or a plain answer. */
+/**
+ * One answer of the teammate. The model decides what is wanted: opening something, drafting a reply, or a plain answer.
+ */
 import type { Checks } from '../helper/checks'
 import type { ModelMessage } from '../helper/protocol'
 import { type Stoppable, stoppable } from '../helper/stoppable'
@@ -17,20 +19,20 @@ export interface Opener {
 
 export interface HomeTurn extends PromptFacts, DraftListeners, Opener {
   player: DraftRun['player'] & Pick<Checks, 'checkIntent'>
-  /** The oldest first. The last is the person's, and is answered. */
+  /** Oldest first. The last one is the person's question. */
   history: ModelMessage[]
-  /** Signs drafts. */
+  /** The name under drafts. */
   owner: string
   /** The email that the person has chosen for a draft. */
   target?: string
-  /** Off when the model speaks for another teammate. */
+  /** False when the model speaks for another teammate. */
   personalTools: boolean
 }
 
 export interface HomeTurnResult {
   tokens: number
   tokens_per_sec?: number
-  /** `code` when no model wrote the reply. */
+  /** `code` if no model wrote the reply. */
   path: 'warm' | 'cold' | 'code'
   drafted?: boolean
   open?: { kind: OpenTarget['kind']; ok: boolean }

@@ -19,7 +19,7 @@ export function createInstalledApps(home: string, now = Date.now): () => Promise
   }
 }
 
-/** Of two with one name, that of the earlier folder. A folder that can't be read is empty. */
+/** Of two apps with the same name, the one in the earlier folder counts. An unreadable folder is empty. */
 export async function scanApps(folders: string[]): Promise<InstalledApp[]> {
   const apps = new Map<string, InstalledApp>()
   for (const path of (await Promise.all(folders.map(folder => bundlesIn(folder, 1)))).flat()) {
@@ -29,7 +29,7 @@ export async function scanApps(folders: string[]): Promise<InstalledApp[]> {
   return [...apps.values()]
 }
 
-/** A suite keeps its apps in a folder of its own. */
+/** Also looks into subfolders, where suites keep their apps. */
 async function bundlesIn(folder: string, depth: number): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
   const found = entries.map(async entry => {

@@ -1,4 +1,4 @@
-/** The model only names what to open. Finding it, opening it and the reply are ours, and no shell is involved. */
+/** The model only names what to open. This code finds it, opens it and replies, without a shell. */
 import type { Machine } from '../../base/machine'
 import { runBufferedCommand } from '../../base/process/runBufferedCommand'
 import { isFileName } from '../../base/text/fileName'
@@ -53,7 +53,7 @@ function webAddress(label: string): string | undefined {
   const address = /^[a-z][a-z0-9+.-]*:\/\//i.test(label) ? label : `https://${label}`
   if (isFileName(label) || !URL.canParse(address)) return undefined
   const { protocol, username, hostname, href } = new URL(address)
-  // A mail address isn't the site behind its @.
+  // An email address doesn't mean the site after its @.
   const isSite = /^https?:$/.test(protocol) && username === '' && /\.[a-z]{2,}$/.test(hostname)
   return isSite ? href : undefined
 }

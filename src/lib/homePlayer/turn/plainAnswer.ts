@@ -6,14 +6,14 @@ import { endAtSentence, noEmDash } from '../knobs/modelText'
 
 export interface TextListeners {
   onText(piece: string): void
-  /** This replaces all that was shown so far. */
+  /** Replaces all text shown so far. */
   onReset(text: string): void
 }
 
 export const isCapped = ({ finish, tokens }: ModelAnswer, maxTokens: number): boolean =>
   finish ? finish === 'length' : tokens >= maxTokens
 
-/** One that reaches the cap ends with its last whole sentence. */
+/** An answer that reaches the token limit ends with its last complete sentence. */
 export async function plainAnswer(
   answer: Answer,
   messages: ModelMessage[],
@@ -21,7 +21,7 @@ export async function plainAnswer(
   signal: AbortSignal,
 ): Promise<HomeAnswer & { trimmed?: boolean }> {
   let said = ''
-  // A dash takes the blanks on both sides with it, and they come in pieces of their own.
+  // Replacing a dash also removes the blanks around it, which may arrive in separate pieces.
   let held = ''
   function onDelta(written: string): void {
     const text = held + written

@@ -10,14 +10,14 @@ import { LastRun } from './LastRun'
 import { lendingsOf } from './lending'
 import { NewTask } from './NewTask'
 
-/** The rows of a project that is connected to a business: this computer's standing, its last run, and what is on offer. */
+/** For a project that is connected to a business: this computer's status, its last run, and the offered tasks. */
 export function DraftingTasks({ projectId, business }: { projectId: string; business: string }) {
   const lending = lendingsOf(useWorkbench())(projectId)
   const { view, listError, action, actionError, drafting } = useStore(lending.state)
   const model = useHomePlayerStatus()
   const { deviceId, current, pendingCreation, tasks = [] } = view ?? {}
   useEffect(() => void lending.refresh(), [lending])
-  // Another window may have started the draft, or this one before it was loaded anew.
+  // The draft may have been started in another window, or here before a reload.
   usePoll(lending.refresh, current?.state === 'running' ? 3000 : 60_000)
 
   const shownRun = drafting ? { ...drafting, state: 'running' } : current

@@ -16,7 +16,7 @@ const PHASES: Record<string, [Tone, string]> = {
   review: ['success', 'Delivered for review.'],
 }
 
-/** The task in hand, and the ways to settle it when it was cut off. */
+/** The current task, and the ways to settle it if it was interrupted. */
 export function LastRun({
   run,
   lending,

@@ -11,7 +11,7 @@ import { DraftingTasks } from './DraftingTasks'
 const PURPOSE =
   "Olni can write drafts for your business's tasks on this computer, one at a time and only when you ask."
 
-/** Lending this computer to the business that the open project works for. */
+/** The settings for lending this computer to the open project's business. */
 export function LendingSettings() {
   const project = useActiveProject()
   return project?.path && project.kind !== 'cloud' ? (
@@ -29,7 +29,7 @@ function ProjectLending({ project: { id: projectId, name } }: { project: Project
 
   const load = useStableCallback(async () => setKnown(await answerOrRefuse(bridge.listLocalBusinesses)))
   useEffect(() => void load(), [load])
-  // It only adds a badge.
+  // Only needed for a badge.
   useEffect(
     () =>
       void bridge.getLocalFleetMembership().then(

@@ -9,7 +9,7 @@ import type { Lending, TaskTexts } from './lending'
 export function NewTask({ lending }: { lending: Lending }) {
   const { view, action, newTask: texts } = useStore(lending.state)
   const setTexts = (newTask?: TaskTexts) => lending.state.setState({ newTask })
-  // Not for a text of an earlier visit: the settings would open at their end.
+  // Text from an earlier visit doesn't take the focus: the settings would open scrolled to their end.
   const [takesFocus, setTakesFocus] = useState(false)
   const instructionsId = useId()
   const pending = view?.pendingCreation

@@ -1,4 +1,4 @@
-/** One project's drafting tasks, as a window knows them. It outlasts the settings, which may be closed during a draft. */
+/** A project's drafting tasks in one window. Outlives the settings, which may be closed during a draft. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import type { LocalFleetTaskView } from '../../../types'
@@ -14,15 +14,15 @@ export interface TaskTexts {
 }
 
 interface LendingShown {
-  /** The last that could be read. */
+  /** The last view that could be read. */
   view?: LocalFleetTaskView
-  /** Why there is no newer one. */
+  /** Why the list couldn't be refreshed. */
   listError?: string
   action?: 'register' | 'create' | 'run' | 'reconcile' | 'release'
-  /** The task that this window has asked to be drafted. */
+  /** The task that this window has started. */
   drafting?: Task
   actionError?: string
-  /** Being written, perhaps with a look at something else in between. */
+  /** Unsaved texts, which stay while the person looks at something else. */
   newTask?: TaskTexts
 }
 
@@ -30,7 +30,7 @@ export type Lending = ReturnType<typeof createLending>
 
 const lendings = keptScreens<Lending>()
 
-/** Those of the person who is signed in. */
+/** For the signed-in person. */
 export const lendingsOf = (workbench: Workbench) => (projectId: string) =>
   lendings(workbench)(projectId, () => createLending(workbench.bridge, projectId))
 
@@ -45,7 +45,7 @@ function createLending(bridge: Bridge, projectId: string) {
       state.setState({ listError: view.error, ...(view.status !== 'unavailable' && { view }) })
   }
 
-  /** One at a time. Answers whether it worked. */
+  /** One action at a time. Returns whether it succeeded. */
   async function act(
     action: LendingShown['action'],
     send: () => Promise<LocalFleetTaskView>,
@@ -54,7 +54,7 @@ function createLending(bridge: Bridge, projectId: string) {
     if (state.getState().action) return false
     state.setState({ action, drafting, actionError: undefined })
     const answer = await send().catch(unavailable)
-    // What is saved on this computer is shown even if the list can't be fetched now.
+    // Shows this computer's saved state even if the list can't be fetched now.
     if (answer.deviceId) state.setState(({ view }) => ({ view: { ...answer, tasks: view?.tasks ?? [] } }))
     await refresh()
     state.setState({ action: undefined, drafting: undefined, actionError: errorOf(answer) })
@@ -65,7 +65,7 @@ function createLending(bridge: Bridge, projectId: string) {
     state,
     refresh,
     register: () => act('register', () => bridge.registerLocalFleetDevice({ projectId })),
-    /** Without texts it sends the unconfirmed task again. */
+    /** Without `texts`, sends the unconfirmed task again. */
     create: (texts?: TaskTexts) => act('create', () => bridge.createLocalFleetTask({ projectId, ...texts })),
     run: (task: Task) => act('run', () => bridge.runLocalFleetTask({ projectId, taskId: task.taskId }), task),
     reconcile: (taskId: string) =>
@@ -79,7 +79,7 @@ function createLending(bridge: Bridge, projectId: string) {
   }
 }
 
-/** The worker's own sentence would blame the cloud. */
+/** For a full disk, the worker's own sentence would blame the cloud. */
 const errorOf = ({ code, error }: LocalFleetTaskView) =>
   code === 'ENOSPC' ? 'The disk is full. Free some space and try again.' : error
 

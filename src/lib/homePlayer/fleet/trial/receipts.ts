@@ -1,4 +1,4 @@
-/** The files to which a trial record points. What is wrong with one is noted under its label, and the checks go on. */
+/** The files that a trial record refers to. A file's faults are noted under its label, and the checks go on. */
 import { readFile, stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { type Fields, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
@@ -6,11 +6,11 @@ import { hashFile as artifactSha256 } from '../../../cloudFolders/engine/listing
 
 const MOST_RECEIPT_BYTES = 1024 * 1024
 
-/** More than a placeholder that somebody forgot to fill in. */
+/** False for a placeholder that nobody has filled in. */
 export const isMeaningful = (value: unknown): boolean =>
   /^(?!pending|todo|replace|unknown|example|<)./i.test(trimmedTextOf(value))
 
-/** Not a number unless it is a timestamp, so that every comparison with it fails. */
+/** NaN unless it is a timestamp, so that every comparison with it fails. */
 export const timeOf = (value: unknown): number =>
   isMeaningful(value) ? Date.parse(textOf(value)) : Number.NaN
 
@@ -36,7 +36,7 @@ export function createReferenceChecks(baseDir: string, evidenceMode: unknown, er
   }
 
   return {
-    /** Its digest, if it is whole. */
+    /** The file's digest, if it is valid. */
     file: async (reference: unknown, label: string) => (await check(reference, label, false))?.sha256,
     receipt: (reference: unknown, label: string) => check(reference, label, true),
   }

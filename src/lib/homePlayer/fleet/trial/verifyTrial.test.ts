@@ -9,7 +9,7 @@ import { verifyLocalFleetTrial } from './verifyTrial'
 const at = (hour: number) => `2026-05-04T${hour}:00:00Z`
 const yes = (...fields: string[]) => Object.fromEntries(fields.map(field => [field, true]))
 
-/** A trial in which everything holds, but for the changes to its receipts, its machine or its own fields. */
+/** Verifies a valid trial after these changes to its receipts, its machine or its own fields. */
 function verifyWith(changes: Record<string, object>, evidenceMode = 'actual', allowSynthetic = false) {
   const baseDir = temporaryFolder()
   function file(path: string, content: string) {

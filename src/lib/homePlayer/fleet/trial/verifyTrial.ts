@@ -1,6 +1,6 @@
 /**
- * For an operator's tools: holds the record of a field trial on a second Mac against its receipts. It only reads files,
- * and tells every fault that it finds, in the order of the trial's steps.
+ * For an operator's tools: checks the record of a field trial on a second Mac against its receipts. It only reads
+ * files, and reports every fault, in the order of the trial's steps.
  */
 import { type Fields, numberOf, recordOf, textOf } from '../../../base/json/fields'
 import { LOCAL_MODELS } from '../../setup/localModelCatalog'
@@ -12,7 +12,7 @@ const IDENTITY_FIELDS = ['machineId', 'accountId', 'businessId', 'workspaceId', 
 export interface TrialVerdict {
   ok: boolean
   status: 'pending' | 'testing-ready' | 'paid-horizon' | 'verifier-unit-pass'
-  /** The release holds. Like the next, it is true only of an actual record. */
+  /** The release is valid. Like the next field, true only for an actual record. */
   testingReady?: boolean
   paidHorizon?: boolean
   synthetic?: boolean

@@ -1,4 +1,4 @@
-/** A card's picture as SVG. The model chooses a shape and words; nothing that it writes becomes markup. */
+/** A card's picture as SVG. The model chooses a shape and words; its text never becomes markup. */
 import type { MindIdea } from '../../../../types'
 import { sum } from '../../../base/statistics'
 import { type Boxes, CANVAS_WIDTH, layOut, type Point } from './layouts'
@@ -15,7 +15,7 @@ const ENTITIES: Record<string, string> = {
   "'": '&apos;',
 }
 const NO_XML_CHARACTER = /[\p{Cs}\ufffe\uffff]/gu
-/** Harmless as text, but a filter that looks for them would refuse the picture. */
+/** Harmless as text, but a filter for such words would refuse the picture. */
 const SUSPECT_WORD = /script|image|href|foreignObject|url\(|https?:|\bon\w+=/gi
 
 export function drawPicture(shape: MindIdea['shape'], labels: string[]): string {
@@ -39,7 +39,7 @@ export function drawPicture(shape: MindIdea['shape'], labels: string[]): string 
 
 function drawBox([x, y]: Point, rows: string[], { width, height }: Boxes): string {
   const top = y - (ROW_HEIGHT / 2) * (rows.length - 1)
-  // The space keeps the words apart for whoever reads the text alone.
+  // The space keeps the words apart in the plain text.
   const spans = rows.map(
     (row, index) =>
       `<tspan x="${x}" y="${top + index * ROW_HEIGHT}">${escaped(row)}${index < rows.length - 1 ? ' ' : ''}</tspan>`,
@@ -59,7 +59,7 @@ function wrap(label: string, widest: number): string[] {
   return rows
 }
 
-/** Counted in tenths, so that no rounding error widens a box. */
+/** Sums whole numbers, so that no rounding error widens a box. */
 const widthOf = (text: string): number => sum([...text].map(sign => (sign > '\u00ff' ? 200 : 124))) / 10
 
 const escaped = (text: string): string =>

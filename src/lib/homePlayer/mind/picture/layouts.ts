@@ -1,11 +1,11 @@
-/** Where the boxes of each shape stand, and the lines between them. All boxes of a picture have one size. */
+/** The positions of each shape's boxes, and the lines between them. All boxes of a picture have the same size. */
 import type { MindIdea } from '../../../../types'
 
 export const CANVAS_WIDTH = 640
 
 const [LEFT, MIDDLE, RIGHT] = [160, 320, 480]
 const LEAST_HEIGHT = 360
-/** Between a box and a line that points at it. */
+/** The gap between a box and a line that points at it. */
 const GAP = 4
 const [UP, DOWN] = [-Math.PI / 2, Math.PI / 2]
 
@@ -18,9 +18,9 @@ export interface Boxes {
 }
 
 interface Measures extends Boxes {
-  /** From one box's centre to that of the box below. */
+  /** The distance between the centres of one box and the next below it. */
   pitch: number
-  /** Two boxes don't fit side by side. */
+  /** Too wide for two boxes side by side. */
   isWide: boolean
   /** The x of a line that runs beside a single column. */
   rail: number
@@ -28,7 +28,7 @@ interface Measures extends Boxes {
 
 export interface Layout {
   canvasHeight: number
-  /** In the order of the labels. */
+  /** The boxes' centres, in the order of the labels. */
   centres: Point[]
   /** As path data. */
   lines: string[]
@@ -46,7 +46,7 @@ function stack(measures: Measures): Layout {
   return { canvasHeight, centres, lines: [] }
 }
 
-/** Two columns are read as a snake. */
+/** With two columns, the direction alternates from row to row. */
 function flow(measures: Measures): Layout {
   const { canvasHeight, centres: placed } = grid(measures, measures.isWide ? 1 : 2)
   const centres = placed.map(([x, y], index): Point => [Math.floor(index / 2) % 2 ? CANVAS_WIDTH - x : x, y])
@@ -62,7 +62,7 @@ function contrast(measures: Measures): Layout {
   return { canvasHeight, centres, lines }
 }
 
-/** Down the left and up the right; a single column returns along the rail. */
+/** Goes down on the left and up on the right; a single column returns along the rail. */
 function loop(measures: Measures): Layout {
   const { count, height, pitch, isWide, rail } = measures
   const leftCount = isWide ? count : Math.ceil(count / 2)
@@ -135,7 +135,7 @@ function tree({ count, width, height, pitch, isWide, rail }: Measures): Layout {
   return { canvasHeight, centres, lines }
 }
 
-/** Rows in the middle of a canvas that is just high enough. */
+/** Rows centred on a canvas that is just high enough. */
 function grid({ count, pitch }: Measures, columns: 1 | 2) {
   const rows = Math.ceil(count / columns)
   const canvasHeight = Math.max(LEAST_HEIGHT, rows * pitch + 20)
@@ -149,7 +149,7 @@ const rowsOf = (count: number, columns: 1 | 2, top: number, pitch: number): Poin
     top + Math.floor(index / columns) * pitch,
   ])
 
-/** From each box to the next, which is above, below or beside it. */
+/** Arrows from each box to the next, which is above, below or beside it. */
 function arrowsAlong(centres: Point[], { width, height }: Boxes): string[] {
   return centres.slice(1).flatMap(([toX, toY], index) => {
     const [x, y] = centres[index]!
