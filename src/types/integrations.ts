@@ -7,16 +7,16 @@ export interface LocalIMessageStatus {
     macos: boolean
     chat_db_exists: boolean
     chat_db_readable: boolean
-    /** These three are null where no program was run to find out. */
+    /** These three are null if no program was run to check them. */
     sqlite3_available: boolean | null
     osascript_available: boolean | null
     messages_automation: boolean | null
   }
-  /** What the person must do, in order. */
+  /** Steps for the person, in order. */
   issues: string[]
-  /** When the permission was last proved. */
+  /** When the permission was last confirmed. */
   confirmedAt?: number
-  /** Only a full check can tell. */
+  /** Only a full check can determine this. */
   deferred?: boolean
 }
 
@@ -24,7 +24,7 @@ export type IntegrationStatusAnswer = Result<{
   authExpired?: boolean
   status?: Record<string, boolean | { connected?: boolean }>
   local?: { imessage?: LocalIMessageStatus }
-  /** The backend couldn't be read: this is what it said at `cachedAt`. */
+  /** The backend couldn't be read: this is its answer from `cachedAt`. */
   stale?: boolean
   cachedAt?: number
   latencyMs?: number
@@ -57,23 +57,23 @@ export interface GoogleAccountsRequest {
   state?: string
 }
 
-/** One record for every action on accounts; each action fills its own fields. */
+/** One type for all actions on accounts; each action fills its own fields. */
 export interface GoogleAccountsResult {
   ok: boolean
   /** The backend has no list of accounts. */
   unsupported?: boolean
-  /** The sign-in is no longer known. */
+  /** The sign-in has expired. */
   expired?: boolean
   error?: string
   notice?: string
   cleanupPending?: boolean
   accounts?: GoogleAccount[]
-  /** The account chosen for each product, and the one that is used. */
+  /** The account chosen for each product, and the one in use. */
   defaults?: Partial<Record<GoogleProduct, string | null>>
   resolved?: Partial<Record<GoogleProduct, string | null>>
   business?: { business_id: string; account_id: string | null } | null
   account_id?: string
-  /** Names a sign-in that is under way. */
+  /** Identifies a running sign-in. */
   state?: string
   status?: 'pending' | 'connected' | 'error' | (string & {})
   email?: string
@@ -122,9 +122,9 @@ export interface InboxSnapshot {
   messages: InboxMessage[]
   total?: number
   updatedAt?: string
-  /** A saved copy, as the fresh one couldn't be had. */
+  /** A saved copy, because reading failed. */
   stale?: boolean
-  /** The saved copy that was asked for. */
+  /** A saved copy, as requested. */
   cached?: boolean
   offline?: boolean
   error?: string
@@ -202,13 +202,13 @@ export interface CalendarSourceStatus {
   writable: boolean
   status: 'connected' | 'not_connected' | 'available' | 'not_available' | 'error' | (string & {})
   detail: string
-  /** With an error that isn't going to pass by itself. */
+  /** Set for an error that won't pass by itself. */
   code?: 'signed_out' | 'not_connected'
 }
 
 export interface CalendarSnapshot {
   ok: boolean
-  /** The local calendar hadn't answered yet. */
+  /** The local calendar hasn't answered yet. */
   applePending?: boolean
   connected?: boolean
   provider?: CalendarProvider | 'multi-calendar' | 'calendar' | 'calendar-cache' | (string & {})
@@ -217,7 +217,7 @@ export interface CalendarSnapshot {
   errors?: { account_id: string; code?: string; message?: string }[]
   /** An account couldn't be read. */
   partial?: boolean
-  /** By their start; the ones nearest to now where there are too many. */
+  /** In order of their start; if there are too many, the ones nearest to now. */
   events: CalendarEvent[]
   total?: number
   days?: number

@@ -1,4 +1,4 @@
-/** The person's calendars, and the career points that are shown beside them. */
+/** The person's calendars, and the career points shown beside them. */
 import { join } from 'node:path'
 import { calendarFeature } from '../../features/integrations/calendar'
 import { createAppleScriptRunner, createJavaScriptRunner } from '../../lib/base/process/runAppleScript'

@@ -1,4 +1,4 @@
-/** For whom Google is used. It is early, as a change of the sign-in has to reach it without a wait. */
+/** The sign-in for which Google is used. Created early, as it must learn of a changed sign-in at once. */
 import {
   createGoogleProjectContext,
   type GoogleProjectContext,
@@ -16,7 +16,7 @@ const MEMBERSHIP_TIMEOUT_MS = 10_000
 export interface GoogleSessionArea {
   googleSessionGuard: GoogleSessionGuard
   googleProjectContext: GoogleProjectContext
-  /** For a page whose message was trusted. Never fails. */
+  /** For a page whose message is trusted. Never fails. */
   googleContextForSender(page: Page, projectId?: string): Promise<GoogleContext>
 }
 
@@ -27,7 +27,7 @@ export function assembleGoogleSession(areas: EarlyAreas): GoogleSessionArea {
   const googleSessionGuard = createGoogleSessionGuard(async () => {
     const config = await getConfigPayloadAsync({ includeCli: false })
     const saved = await loadNuvroCredsAsync()
-    // A token from the environment is nobody's, so nothing is saved for it.
+    // A token from the environment belongs to nobody, so nothing is saved for it.
     const isSavedSignIn = config.authToken !== '' && config.authToken === saved.token
     return { ...config, userId: (isSavedSignIn && saved.userId) || '' }
   })

@@ -1,4 +1,7 @@
-/** The person's accounts elsewhere: which are connected, the Google accounts with their saved copies, and mail. */
+/**
+ * The person's accounts with other services: which are connected, the Google accounts with their saved copies, and
+ * mail.
+ */
 import { join } from 'node:path'
 import { connectionsFeature } from '../../features/integrations/connections'
 import { createGoogleScope, type GoogleScoped } from '../../features/integrations/googleRequests'
@@ -24,7 +27,7 @@ export interface IntegrationsArea
   extends GoogleCaches,
     Pick<IntegrationsStatusStore, 'integrationConnectedHint'>,
     Pick<MailService, 'loadInboxSnapshot'> {
-  /** There is one of it; whoever else learns the status writes it here. */
+  /** The only store of the status: every part that learns it writes it here. */
   status: IntegrationsStatusStore
   messages: LocalIMessage
   accounts: GoogleAccounts

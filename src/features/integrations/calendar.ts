@@ -10,7 +10,7 @@ export interface CalendarNeeds {
   career: CareerXp
 }
 
-/** Reading and creating also work signed out: Apple's calendar needs no sign-in. */
+/** Reading and creating also work without a sign-in, as Apple's calendar needs none. */
 export function calendarFeature({ bridge, googleScoped, calendar, career }: CalendarNeeds) {
   const snapshot = googleScoped(calendar.loadDesktopCalendarSnapshot, { allowAnonymous: true })
   bridge.handle('getCalendarSnapshot', async (request, message) => ({

@@ -16,7 +16,7 @@ test('what was disconnected stays so while the backend is out of reach', async (
   expect(second).toEqual(first)
   expect(requestsTo(STATUS)).toHaveLength(1)
 
-  // The status that was asked for before the disconnects is out of date when it comes.
+  // The status requested before the disconnects arrives after them, and is outdated.
   backend.next(STATUS, async response => {
     await Promise.all([
       tarquen.disconnectIntegration('github'),
@@ -93,7 +93,7 @@ test('the saved mail of an account goes with it, and only when the backend confi
   expect(await disconnect()).toBeUndefined()
   expect([await saved('default'), await saved('work')]).toEqual([false, true])
 
-  // Of two lists, the older one comes last, and knows nothing of the work account.
+  // The older of two lists arrives last, without the work account.
   backend.next(ACCOUNTS, async response => {
     await list()
     json({ accounts: before.accounts?.slice(0, 1) })(response)

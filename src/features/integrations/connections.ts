@@ -26,7 +26,7 @@ export function connectionsFeature({
       const id = integrationIdOf(payload?.id)
       if (!id) return refuse('unknown integration')
       const request = { ...payload, id, businessId: '' }
-      // Somebody who is signed out gets the work's own answer: to sign in first.
+      // Without a sign-in, the work itself answers that one is needed.
       const options = { allowAnonymous: true, isWrite: true }
       return isGoogleScoped(id) ? googleScoped(work, options)(request, message) : work(request)
     }

@@ -13,8 +13,8 @@ export interface GoogleRequestsNeeds {
 export type GoogleScoped = ReturnType<typeof createGoogleScope>
 
 /**
- * Makes the handler of a request that uses Google. The work runs inside the session guard and is told the business of the
- * window's project, whichever one the page named.
+ * Makes the handler of a request that uses Google. The work runs inside the session guard and gets the business of the
+ * window's project, whatever the page has named.
  *
  *     bridge.handle('inboxSend', googleScoped(runInboxSend, { isWrite: true }))
  */

@@ -16,7 +16,7 @@ export interface FailureTexts {
   otherwise: string
 }
 
-/** The sentence for a call that the backend refused. Where it was made for a business, that is what is denied. */
+/** The sentence for a refused call. If it was made for a business, that is what was denied. */
 export function failureText(error: unknown, texts: FailureTexts, businessId = ''): string {
   const status = statusOfError(error)
   if (status === 401) return texts.expired

@@ -19,7 +19,7 @@ export function LifeAppFrame({ desk, children }: { desk: AppDesk; children: Reac
       event.preventDefault()
       panel.setState(({ isOpen }) => ({ isOpen: !isOpen }))
     }
-    // At the document, so before the window's own use of this key, which opens the files.
+    // On the document, to get this key before the window, which would open the files.
     document.addEventListener('keydown', toggle)
     return () => document.removeEventListener('keydown', toggle)
   }, [panel])
@@ -36,7 +36,7 @@ export function LifeAppFrame({ desk, children }: { desk: AppDesk; children: Reac
   )
 }
 
-/** For the end of the app's header. */
+/** Shown at the end of the app's header. */
 export function DeskChatToggle({ desk }: { desk: AppDesk }) {
   const { panel } = useAppDeskChats()
   const isOpen = useStore(panel, state => state.isOpen)

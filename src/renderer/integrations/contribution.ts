@@ -17,14 +17,14 @@ export const contribution: Contribution = {
   start: announceProject,
 }
 
-/** A Google request that names no project acts for the one that its window is in. */
+/** A Google request that names no project acts for the window's current one. */
 function announceProject({ bridge, navigation }: Workbench): void {
   let announced: string | undefined
   function announce() {
     const { projectId } = navigation.state.getState().place
     if (!projectId || projectId === announced) return
     announced = projectId
-    // Whatever is wrong with the project is told when Google is used in it.
+    // A problem with the project is reported when Google is used in it.
     bridge.setActiveGoogleProject(projectId).catch(() => {})
   }
   navigation.state.subscribe(announce)

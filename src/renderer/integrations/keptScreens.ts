@@ -2,8 +2,8 @@ import { accountOf } from '../account/accountOf'
 import { perWindow } from '../frame'
 
 /**
- * What the inbox or the calendar holds, one for each place that `key` names. It outlives its screen, so that a look at
- * another one costs the person nothing. It ends with the sign-in.
+ * The state of the inbox or the calendar, one for each `key`. It outlives its screen, so that nothing is lost by
+ * looking at another one. It ends with the sign-in.
  */
 export function keptScreens<Screen>() {
   return perWindow(workbench => {

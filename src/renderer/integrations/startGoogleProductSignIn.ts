@@ -7,14 +7,14 @@ const INTEGRATION: Record<GoogleProduct, string> = {
   drive: 'google-drive',
 }
 
-/** Opens Google's sign-in for one product in the person's browser. An empty `projectId` is for the person themselves. */
+/** Opens Google's sign-in for one product in the person's browser. An empty `projectId` means personal use. */
 export async function startGoogleProductSignIn(
   bridge: Pick<Bridge, 'googleAccounts' | 'startIntegration'>,
   product: GoogleProduct,
   { businessId, projectId }: { businessId?: string; projectId: string },
 ): Promise<Result> {
   const first = await bridge.googleAccounts({ action: 'start', products: [product], businessId, projectId })
-  // An older backend knows one Google account for each person.
+  // An older backend supports one Google account per person.
   const isOlderBackend = !first.ok && first.unsupported
   const { ok, error } = isOlderBackend
     ? await bridge.startIntegration(INTEGRATION[product], undefined, businessId, projectId)

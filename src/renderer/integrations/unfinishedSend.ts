@@ -1,12 +1,12 @@
 /**
- * A window that is closed gets no last word. So an email that is on its way leaves a sentence in the window storage, and
- * whoever opens that screen next reads it, unless the send has taken it back. Nothing is ever sent again from here.
+ * A closing window can't report whether a mail was sent. So a sentence about it is saved in the window storage until
+ * then, and otherwise the next such screen shows it. Nothing is ever sent again from here.
  */
 import { numberOf, recordOf, textOf } from '../../lib/base/json/fields'
 import { jsonOf } from '../../lib/base/json/json'
 import { windowStorage } from '../windowStorage'
 
-/** `place` names the person and where they write from. */
+/** `place` identifies the person and the screen. */
 export function unfinishedSend(place: string) {
   const key = `tarquen:unfinished-send:v1:${place}`
   const read = () => recordOf(jsonOf(windowStorage.read(key) ?? ''))
@@ -16,7 +16,7 @@ export function unfinishedSend(place: string) {
   return {
     clear,
 
-    /** The sentence becomes true after that time: until then the send may still be running in another window. */
+    /** The sentence is shown only after `afterMs`: until then, another window may still be sending. */
     note: (text: string, afterMs: number) =>
       windowStorage.write(key, JSON.stringify({ text, from: Date.now() + afterMs })),
 
@@ -32,7 +32,7 @@ export function unfinishedSend(place: string) {
       }, from - Date.now())
     },
 
-    /** What isn't told yet stays for the next screen. */
+    /** Unshown sentences remain for the next screen. */
     stopTelling: () => clearTimeout(telling),
   }
 }

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useWorkbench } from '../frame'
 import { usePoll } from '../ui'
 
-/** Reads again now and then, when the connection is back, and after the settings, where accounts come and go. */
+/** Refreshes at intervals, after reconnecting, and after the settings close, where accounts may have changed. */
 export function useKeptFresh(refresh: () => unknown, everyMs: number): void {
   const { dialogs } = useWorkbench()
   usePoll(refresh, everyMs)

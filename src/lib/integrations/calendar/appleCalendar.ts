@@ -1,4 +1,7 @@
-/** The calendars on this Mac. Calendar.app takes many seconds for a scan, so one is shared and a good one is kept. */
+/**
+ * The calendars on this Mac. Calendar.app takes many seconds for a scan, so callers share one, and a good one is
+ * reused.
+ */
 import type { CalendarEvent } from '../../../types'
 import { isRecent, MINUTE_MS } from '../../base/durations'
 import type { RunAppleScript, RunJavaScript } from '../../base/process/runAppleScript'
@@ -20,7 +23,7 @@ const ABSENT: SourceRead = { ok: true, connected: false, events: [], total: 0 }
 
 export interface AppleCalendarNeeds {
   isMac: boolean
-  /** Nothing is read then. */
+  /** True if nothing must be read. */
   isDisabled: boolean
   runAppleScript: RunAppleScript
   runJavaScript: RunJavaScript
@@ -42,7 +45,7 @@ export function createAppleCalendar({
     if (isDisabled || !isMac) return ABSENT
     const span = window.pastDays + window.days
     const stored = await readEventStore(runJavaScript, window, now())
-    // Calendar.app knows a repeating event only by its first date, but every application may ask it.
+    // Calendar.app knows only the first date of a repeating event, but every application may ask it.
     const run = stored.ok
       ? stored
       : await runAppleScript(scanScript(window), isWideWindow(span) ? 20_000 : 9000)
@@ -79,7 +82,7 @@ export function createAppleCalendar({
     async createAppleCalendarEvent(event: NewEvent): Promise<CalendarEvent> {
       if (!isMac) throw new Error(ONLY_ON_MAC)
       const run = await runAppleScript(createScript(event), 10_000)
-      // Also after a failure: a script that ran out of time may have made the event.
+      // Cleared even after a failure: a script that timed out may have created the event.
       appleCalendarFetchCache.clear()
       if (!run.ok) throw new Error(scriptRefusal(run.error) || 'Could not create Apple Calendar event.')
       return parseCreatedEvent(run.stdout, event)

@@ -1,4 +1,4 @@
-/** What Calendar.app is asked, and how its answers are read. They come as rows of fields, with times on the local clock. */
+/** The scripts for Calendar.app, and the reader of their output: rows of fields, with times on the local clock. */
 import type { CalendarEvent } from '../../../types'
 import { appleScriptDate, escapeAppleScriptString } from '../../base/text/appleScript'
 import {
@@ -45,7 +45,7 @@ const EVENT_FIELDS = [
   'description of anEvent',
 ]
 
-/** A field that can't be read stays empty, and the others come all the same. */
+/** An unreadable field stays empty, without losing the others. */
 const collectFields = (sources: string[]) =>
   sources.reduce(
     (script, source) => `${script}
@@ -83,7 +83,7 @@ export const scanScript = ({ days, pastDays }: CalendarWindow): string[] =>
     end tell
     return joinTexts(eventRows, rowDelimiter)`)
 
-/** The first calendar that takes the event gets it. */
+/** Uses the first calendar that accepts the event. */
 export function createScript({ summary, start, end, location, description }: NewEvent): string[] {
   const quoted = (text: string) => `"${escapeAppleScriptString(text)}"`
   return withPreamble(`
@@ -117,7 +117,7 @@ export function parseAppleCalendarRows(stdout: string, max?: number): CalendarEv
       allDay: allDay.toLowerCase() === 'true',
     }
   })
-  // They come calendar by calendar.
+  // The rows are grouped by calendar.
   return mergeDesktopCalendarEvents([events], max)
 }
 

@@ -1,4 +1,4 @@
-/** What the backend answers about the person's Google calendars. */
+/** The backend's answers about the person's Google calendars. */
 import { listOf, recordOf, textOf } from '../../base/json/fields'
 
 const MOST_ACCOUNTS = 100
@@ -26,7 +26,7 @@ export function normalizeGoogleCalendarCoverage(answer: unknown, events: readonl
     .filter(account => typeof account === 'string')
     .slice(0, MOST_ACCOUNTS)
   const errors = listOf(data.errors).slice(0, MOST_ACCOUNTS).map(calendarErrorOf)
-  // An older backend knows one account only, and doesn't name it.
+  // An older backend supports only one account, and doesn't name it.
   const legacy =
     Object.keys(data).length === 2 &&
     Array.isArray(data.events) &&

@@ -1,4 +1,4 @@
-/** Google lists each occurrence of a repeating event by itself, under the id of its series and its date. */
+/** Google lists each occurrence of a repeating event separately. Its id combines that of the series with the date. */
 import { type Refusal, refuse } from '../../base/answers'
 
 export type RepeatScope = 'occurrence' | 'series'
@@ -11,7 +11,7 @@ export const recurringSeriesId = (id: string): string => OCCURRENCE.exec(id)?.[1
 
 export const isRecurringInstance = (id: string): boolean => recurringSeriesId(id) !== ''
 
-/** The id on which a change has to act. */
+/** The id that a change must use. */
 export function resolveRecurrenceTarget({
   id,
   action,
@@ -24,7 +24,7 @@ export function resolveRecurrenceTarget({
   if (scope === 'occurrence') return { ok: true, targetId: id }
   if (scope !== 'series') return refuse('Unknown repeat scope.')
   if (!isRecurringInstance(id)) return refuse('This event does not repeat.')
-  // That would need its repeat rule rewritten, which the backend doesn't do.
+  // Moving a series means rewriting its repeat rule, which the backend can't do.
   if (action === 'reschedule')
     return { ...refuse(SERIES_CANNOT_MOVE), unsupported: true, unsupportedScope: true }
   return { ok: true, targetId: recurringSeriesId(id) }

@@ -1,6 +1,6 @@
 /**
- * One calendar of both sources, as good as it can be had: live, else saved, else a sentence on why not. What is saved is
- * the person's own, so a project with a business never reads or writes it.
+ * One calendar from both sources: live if possible, else saved, else with the reason for the failure. Saved events are
+ * the person's own, so a project with a business never reads or writes them.
  */
 import type { CalendarEvent, CalendarSnapshot } from '../../../types'
 import type { GetConfigPayload, MainConfig } from '../../account/configuration'
@@ -31,7 +31,7 @@ const APPLE_IS_PENDING = 'Apple Calendar is still loading. Saved events may be o
 const NOTHING = { ok: false, connected: false, events: [], total: 0 } satisfies CalendarSnapshot
 
 export interface SnapshotRequest extends Partial<CalendarWindow> {
-  /** From the disk alone, for a first paint. */
+  /** Reads only the saved copy, for a fast first display. */
   cacheOnly?: boolean
   waitForApple?: boolean
   businessId?: string
@@ -47,7 +47,7 @@ export interface CalendarSnapshotNeeds {
   logTelemetry: LogTelemetry
 }
 
-/** One request under way. */
+/** One running request. */
 interface Reading extends CalendarWindow {
   cap: number
   businessId: string
@@ -109,12 +109,12 @@ export function createCalendarSnapshots(
     const scanned = await (waitForApple ? scan : within(APPLE_HEAD_START_MS, scan))
     const read = scanned ?? failedRead(APPLE_IS_PENDING)
     const apple = await withSavedAppleEvents(read, reading)
-    // Without a generation nobody owns a cache, as when signed out, and there is nothing that could have moved.
+    // Without a generation, as when signed out, nobody owns a cache and nothing can have changed.
     if (generation && !(await cache.current(generation)))
       return { ...NOTHING, error: 'The Google connection changed. Refresh Calendar to try again.' }
 
     const events = mergeDesktopCalendarEvents([google.events, apple.events], cap)
-    // A notice that is lost takes nothing from the calendar.
+    // A failed notice doesn't affect the calendar.
     needs.noteCalendarSnapshot({ ok: true, events }).catch(() => {})
     if (google.authoritativeEmpty && !businessId)
       generation = (await cache.removeGoogle({ generation })) ?? generation
@@ -130,7 +130,7 @@ export function createCalendarSnapshots(
       }
 
     if (!businessId && !google.error) {
-      // Written anew, saved events would never grow old, nor those go that were deleted.
+      // Leaves out saved Apple events: saving them again would keep outdated and deleted ones for ever.
       const fresh = apple === read ? events : events.filter(({ source }) => source !== APPLE_CALENDAR)
       const toSave = normalizeDesktopCalendarEvents(fresh, cap)
       await cache.write(toSave, google.accounts, days, google.legacy, generation, Boolean(apple.error))
@@ -196,7 +196,7 @@ export function createCalendarSnapshots(
     return { ...savedAnswer(recent, events, undefined, apple), total: recent.total, error }
   }
 
-  /** A healthy connection that failed once must not read as none. */
+  /** A working connection that has failed once must not look disconnected. */
   async function lastResort({ google, apple }: Reads, { businessId, log }: Reading, config: MainConfig) {
     const connected =
       !businessId &&

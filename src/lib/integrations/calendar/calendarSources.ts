@@ -1,4 +1,4 @@
-/** What a source answered, and how that is told to the window. */
+/** A source's answer, and how the window shows it. */
 import type { CalendarEvent, CalendarSourceStatus } from '../../../types'
 import { APPLE_CALENDAR, GOOGLE_CALENDAR } from './desktopCalendarShape'
 
@@ -11,7 +11,7 @@ export interface SourceState {
 export interface SourceRead extends SourceState {
   ok: boolean
   events: CalendarEvent[]
-  /** Before the events were capped. */
+  /** The number of events before the limit was applied. */
   total: number
 }
 
@@ -31,7 +31,7 @@ export const desktopCalendarSources = (
   isMac: boolean,
 ): CalendarSourceStatus[] => [googleSource(google), appleSource(apple, isMac)]
 
-/** One account can fail while the others answer, so an error doesn't end the connection. */
+/** An error doesn't mean disconnected, as one account can fail while the others answer. */
 function googleSource({ connected, error, code }: SourceState): CalendarSourceStatus {
   const usual = connected
     ? 'Nuvro can read and create events through Google Calendar.'

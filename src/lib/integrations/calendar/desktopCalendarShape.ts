@@ -1,4 +1,4 @@
-/** Events of every source in one shape, in the order of their start. Pure, for pages too. */
+/** Gives events of all sources the same shape, in the order of their start. Pure, so pages can use it too. */
 import type { CalendarEvent, CalendarProvider } from '../../../types'
 import { type Fields, firstText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { isHttpUrl } from '../../base/text/webAddress'
@@ -28,7 +28,7 @@ export const desktopCalendarEventCap = (totalWindowDays: number): number =>
 
 export const systemTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone ?? ''
 
-/** A plain date begins at the person's midnight: read as UTC, it would be the day before in half of the world. */
+/** A plain date begins at local midnight: read as UTC, it would be the day before in half of the world. */
 export const parseEventTime = (time: string): number =>
   Date.parse(PLAIN_DATE.test(time) ? `${time}T00:00` : time)
 
@@ -41,7 +41,7 @@ export function normalizeDesktopCalendarEvents(
   return mergeDesktopCalendarEvents([rows.map(row => eventOf(recordOf(row), source))], max)
 }
 
-/** An event that two sources know is there twice. */
+/** An event that both sources know is listed twice. */
 export function mergeDesktopCalendarEvents(
   lists: readonly CalendarEvent[][],
   max = DESKTOP_CALENDAR_CONTEXT_MAX_EVENTS,
@@ -50,7 +50,7 @@ export function mergeDesktopCalendarEvents(
   return capDesktopCalendarEventsNearNow(events, max)
 }
 
-/** What is to come goes first, and the latest past fills the rest: a wide past never crowds out today. */
+/** Keeps coming events first, then the latest past ones, so that a long past never pushes out today. */
 function capDesktopCalendarEventsNearNow(sorted: CalendarEvent[], max: number): CalendarEvent[] {
   const now = Date.now()
   const past = sorted.filter(event => desktopCalendarSortValue(event) < now).length
@@ -91,7 +91,7 @@ function eventOf(row: Fields, source: CalendarProvider): CalendarEvent {
     allDay: Boolean(row.allDay || row.all_day) || PLAIN_DATE.test(start),
     ...(guests.length > 0 && {
       attendees: guests.slice(0, MOST_GUESTS),
-      // A saved event has lost its later guests, but not their number.
+      // Saved events contain only the first guests, but the full number.
       attendeeCount: Math.max(guests.length, numberOf(row.attendeeCount) ?? 0),
     }),
   }

@@ -1,23 +1,23 @@
 /**
- * The Mac's own store of events, which lists each occurrence of a repeating one, at once and without Calendar.app. It
- * needs a permission that macOS doesn't offer to every application which may have started us.
+ * The Mac's own store of events, which quickly lists each occurrence of a repeating one, without Calendar.app. It needs
+ * a permission, for which macOS may not ask, depending on the application that started us.
  */
 import type { RunJavaScript } from '../../base/process/runAppleScript'
 import { APPLE_CALENDAR_FIELD_DELIMITER, APPLE_CALENDAR_ROW_DELIMITER } from './appleScripts'
 import type { CalendarWindow } from './desktopCalendarShape'
 
-/** For the person to answer macOS's question, which comes once. */
+/** The time for the person to answer macOS's question, which appears only once. */
 const QUESTION_MS = 30_000
 const READ_MS = 9000
 
-/** Each row has the fields that Calendar.app's scripts answer. */
+/** The rows have the same fields as those from Calendar.app's scripts. */
 const LIST_EVENTS = `
 ObjC.import('EventKit')
 const EVENTS = 0
 const [UNASKED, ALLOWED] = [0, 3]
 const access = () => Number($.EKEventStore.authorizationStatusForEntityType(EVENTS))
 
-// The answer would come on a thread where a script may not run, so the status is watched instead.
+// The callback would run on a thread where scripts can't, so this polls the status instead.
 function askPerson() {
   const store = $.EKEventStore.alloc.init
   if (store.respondsToSelector('requestFullAccessToEventsWithCompletion:'))
@@ -30,7 +30,7 @@ function askPerson() {
 const dateOf = (moment, later = 0) => new Date(moment.timeIntervalSince1970 * 1000 + later)
 const dayOf = date =>
   [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(part => String(part).padStart(2, '0')).join('-')
-// One for whole days ends with the last second of its last day.
+// An all-day event ends with the last second of its last day.
 const timesOf = ({ startDate, endDate }, isAllDay) =>
   isAllDay
     ? [dayOf(dateOf(startDate)), dayOf(dateOf(endDate, 1000))]
@@ -61,7 +61,7 @@ function run([from, to, field, row]) {
   return events.filter(isWanted).map(event => rowOf(event).map(clean).join(field)).join(row)
 }`
 
-/** In the rows that `parseAppleCalendarRows` reads. */
+/** Returns rows for `parseAppleCalendarRows`. */
 export function readEventStore(run: RunJavaScript, { days, pastDays }: CalendarWindow, now: number) {
   const [from, to] = [new Date(now), new Date(now)]
   from.setDate(from.getDate() - pastDays)

@@ -1,4 +1,4 @@
-/** The person's Google calendars, through the backend, which holds the grant. Only inside guarded work. */
+/** The person's Google calendars, through the backend, which has the access. Works only inside the session guard. */
 import type { CalendarEvent, CalendarEventDetail, CalendarEventRespondResult, Result } from '../../../types'
 import type { GetConfigPayload } from '../../account/configuration'
 import { statusOfError } from '../../backend/apiCallTelemetry'
@@ -44,7 +44,7 @@ export interface GoogleRead extends SourceRead {
   accounts: string[]
   errors: CalendarError[]
   legacy: boolean
-  /** The backend says that no account is connected. */
+  /** The backend has confirmed that no account is connected. */
   authoritativeEmpty: boolean
   requestFailed: boolean
 }
@@ -77,7 +77,7 @@ export function createGoogleCalendar({
   googleApiJson,
   logTelemetry,
 }: GoogleCalendarNeeds) {
-  /** Throws the sentence when nobody is signed in. */
+  /** Throws `otherwise` when nobody is signed in. */
   async function signedIn(businessId: string | undefined, otherwise: string) {
     const { authToken: token, backendUrl } = await getConfigPayloadAsync({ includeCli: false })
     if (!token) throw Object.assign(new Error(otherwise), { code: 'signed_out' })
@@ -130,7 +130,7 @@ export function createGoogleCalendar({
         )
       }),
 
-    /** A reply without an answer declines. */
+    /** Without a `responseStatus`, it declines. */
     respondDesktopCalendarEvent: (
       request: EventRequest & { responseStatus?: string },
     ): Promise<CalendarEventRespondResult> =>
@@ -174,7 +174,7 @@ export function createGoogleCalendar({
         const timezone = systemTimeZone() || 'UTC'
         if (action === 'cancel') await send('DELETE', path + accountQuery(change))
         else {
-          // The lists cut long titles, and a move must not shorten the event's own.
+          // Lists cut long titles, and moving an event must not shorten its title.
           const isCut = textOf(summary).length >= LONGEST_TITLE
           const whole = isCut && textOf(recordOf(await send('GET', path + accountQuery(change))).summary)
           const fields = { summary: whole || summary, start, end, timezone }
@@ -197,11 +197,11 @@ export function createGoogleCalendar({
 
 function lastingCode(error: unknown, message: string): SourceState['code'] {
   if (codeOf(error) === 'signed_out') return 'signed_out'
-  // The backend says it in words only.
+  // The backend tells this only in the message.
   return /not connected/i.test(message) ? 'not_connected' : undefined
 }
 
-/** Points alone would lead the request to another route. */
+/** An id of dots would lead the request to another route. */
 const isEventId = (id: string) => /^[\w@.:-]{1,200}$/.test(id) && !/^\.\.?$/.test(id)
 
 function googleEventId(

@@ -12,7 +12,7 @@ export interface NewEvent {
   description: string
 }
 
-/** Of what a window or an engine asks for, these fields and no others: nobody gets invited. Throws what is wrong. */
+/** Takes only these fields of a window's or an engine's request, so nobody gets invited. Throws what is wrong. */
 export function checkNewEvent(request: Fields): { provider: string; event: NewEvent } {
   const summary = cleanCalendarField(request.summary || request.title, 180)
   const [start, end] = [cleanCalendarField(request.start, 80), cleanCalendarField(request.end, 80)]

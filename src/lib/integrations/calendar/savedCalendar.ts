@@ -1,4 +1,4 @@
-/** The last good calendar on the disk. It is the person's own, and answers only inside guarded work. */
+/** The last good calendar on the disk. It belongs to the person, and can be read only inside the session guard. */
 import type { CalendarEvent } from '../../../types'
 import { DAY_MS, HOUR_MS } from '../../base/durations'
 import type { CachedCalendar, GoogleCalendarCache } from '../google/cache/calendarCache'
@@ -23,7 +23,7 @@ export async function readDesktopCalendarCacheAny(
   return saved && { ...saved, events: normalizeDesktopCalendarEvents(saved.events, max) }
 }
 
-/** What lies ahead, where it was read a moment ago. `events` are the few that go into a prompt. */
+/** The coming events, if they were read recently. `events` are the few that go into a prompt. */
 export async function readFreshCalendar(cache: GoogleCalendarCache, days = 7): Promise<FreshCalendar> {
   const saved = await cache.read(CURSOR_CALENDAR_FRESH_CACHE_MAX_MS)
   if (!saved) return { events: [], total: 0, loaded: false }

@@ -1,4 +1,6 @@
-/** The command-line tool keeps a ledger in each workspace and writes what it adds up to into a file. We only read that. */
+/**
+ * The command-line tool keeps a ledger in each workspace, and writes its totals into a file. We only read that file.
+ */
 import { readdir } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
@@ -25,7 +27,9 @@ export interface Ledger {
   projection: Fields | null
 }
 
-/** The folder above, so that the workspaces beside this one are found; but never the whole disk, nor everybody's homes. */
+/**
+ * The parent folder, so that neighbouring workspaces are found; but never the whole disk or the folder of all homes.
+ */
 export function careerXpSearchRoot(root: string, collectionFolder: string, home: string): string {
   const above = dirname(resolve(root))
   const isTooWide = above === dirname(above) || above === dirname(resolve(home))
@@ -48,7 +52,7 @@ export const verifiedCareerXpProjection = (projection: Fields | null): boolean =
   projection.integrity_status === 'verified' &&
   recordOf(projection.integrity).status === 'verified'
 
-/** One folder at a time, which leaves the disk to others. Links are neither followed nor read. */
+/** Reads one folder at a time, to keep the disk free for others. Ignores links. */
 async function discoverCareerXpProjectionFiles(searchRoot: string): Promise<string[]> {
   const files: string[] = []
   const folders = [{ folder: searchRoot, depth: 0 }]

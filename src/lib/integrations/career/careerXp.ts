@@ -21,10 +21,10 @@ const STATUS_TIMEOUT_MS = 12_000
 const CAREER_XP_STATUS_MAX_BUFFER = 1_048_576
 
 export interface CareerXpNeeds {
-  /** Where the person keeps their workspaces. */
+  /** The folders with the person's workspaces. */
   home: string
   collectionFolder: string
-  /** Stands in for a project. */
+  /** Used without a project. */
   workingFolder: string
   safeProjectPathAsync: (path: string) => Promise<string | null>
   nuvroCli: Pick<NuvroCli, 'spawnNuvroCliAsync' | 'agentPathEnv'>
@@ -39,7 +39,7 @@ export function createCareerXp({
   safeProjectPathAsync,
   nuvroCli,
 }: CareerXpNeeds) {
-  /** The profile, or why there is none. */
+  /** The profile, or the reason for the failure. */
   async function askTool(root: string, searchRoot: string): Promise<Fields | string> {
     const { ok, stdout, stderr } = await nuvroCli.spawnNuvroCliAsync(
       ['xp', 'status', '--all', '--json', '--root', searchRoot, '--workspace', root],
@@ -79,7 +79,7 @@ export function createCareerXp({
         ok: true,
         metricLabel: label?.slice(0, 40) ?? 'VezazEV',
         totalXp,
-        // A file's own figure for today is of the day on which it was written.
+        // The file's own number for today may be from an earlier day.
         todayXp: xpOn.get(localDayKey(Date.now())) ?? 0,
         level: careerXpLevelFromTotal(totalXp),
         nextLevelProgress: levelProgress(totalXp),

@@ -1,4 +1,4 @@
-/** Experience points as the command-line tool writes them, read into a profile. Its names come in either spelling. */
+/** Reads experience points, as the command-line tool writes them, into a profile. Field names come in two spellings. */
 import { basename } from 'node:path'
 import type { CareerXpProfile } from '../../../types'
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/json/fields'
@@ -25,7 +25,7 @@ export function levelProgress(total: number) {
 
 export const careerXpWorkspaceName = (root: string): string => basename(root) || root
 
-/** Undefined for what is no number. */
+/** Undefined if the value is no number. */
 export function amountOf(value: unknown): number | undefined {
   const amount = Number(value)
   return Number.isFinite(amount) ? amount : undefined

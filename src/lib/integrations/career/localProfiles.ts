@@ -1,4 +1,4 @@
-/** A profile from the ledgers on this computer, for when the command-line tool gives none. */
+/** A profile from the ledgers on this computer, used when the command-line tool gives none. */
 import type { CareerXpProfile } from '../../../types'
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
 import { sum } from '../../base/statistics'
@@ -14,7 +14,7 @@ import {
   totalXpOf,
 } from './careerXpShape'
 
-/** Every ledger has its row; only verified ones count. */
+/** Lists every ledger, but counts only verified ones. */
 export async function readAllCareerXpProjections(
   root: string,
   searchRoot: string,
@@ -50,7 +50,7 @@ export async function readAllCareerXpProjections(
   return normalizeCareerXpProfile(raw, root)
 }
 
-/** This workspace alone, verified or not: the profile says which. */
+/** Only this workspace, verified or not: the profile tells which. */
 export async function readCareerXpProjection(root: string): Promise<CareerXpProfile | null> {
   const ledger = await readLedger(root)
   const { projection } = ledger

@@ -1,6 +1,6 @@
 /**
- * Which outside accounts are connected, and the way to connect or disconnect one. The backend owns the connections: this
- * only opens a sign-in in the person's browser, asks, and has it revoke.
+ * Which services are connected, and how to connect or disconnect one. The backend owns the connections: this only opens
+ * sign-ins in the person's browser, reads the status, and requests disconnects.
  */
 import type { IntegrationStatusAnswer, LocalIMessageStatus, Result } from '../../../types'
 import type { MainConfig } from '../../account/configuration'
@@ -122,10 +122,10 @@ export function createConnections(needs: ConnectionsNeeds) {
     )
   }
 
-  /** So that a revoked connection doesn't come back from the saved status while the backend is out of reach. */
+  /** Else a disconnected service would reappear from the saved status while the backend can't be reached. */
   async function rememberAsOff(id: IntegrationId, key: string): Promise<void> {
     await cache.readIntegrationsStatusCacheAsync(key)
-    // Only now, with no wait before the write: another disconnect may have written meanwhile.
+    // Read without a wait before the write, as another disconnect may have written meanwhile.
     const known = cache.remembered(key)
     cache.writeIntegrationsStatusCache(
       key,
@@ -135,7 +135,7 @@ export function createConnections(needs: ConnectionsNeeds) {
   }
 
   return {
-    /** Windows that ask at the same time share one read. A failed one answers what was last known. */
+    /** Simultaneous requests share one read. A failed one returns the last known status. */
     async status(): Promise<IntegrationStatusAnswer> {
       const config = await loadConfig()
       if (!config.authToken) return refuse(SIGNED_OUT_CONNECT_ERROR)

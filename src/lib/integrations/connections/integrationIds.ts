@@ -1,4 +1,4 @@
-/** In the order in which the settings list them. */
+/** In the order of the settings. */
 export const INTEGRATION_IDS = [
   'gmail',
   'google-calendar',
@@ -16,8 +16,8 @@ export type IntegrationId = (typeof INTEGRATION_IDS)[number]
 export const integrationIdOf = (given: unknown): IntegrationId | undefined =>
   INTEGRATION_IDS.find(id => id === String(given).trim())
 
-/** These act for the business of the window's project, inside the session guard. */
+/** These services act for the business of the window's project, inside the session guard. */
 export const isGoogleScoped = (id: IntegrationId) => id === 'gmail' || id.startsWith('google-')
 
-/** Its name in the backend's status. */
+/** The service's name in the backend's status. */
 export const statusKeyOf = (id: IntegrationId) => id.replaceAll('-', '_')

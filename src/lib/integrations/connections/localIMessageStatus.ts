@@ -1,6 +1,6 @@
 /**
- * Whether Messages can be used on this Mac, and what the person must do if not. Proving the permission to drive the
- * application takes a run of `osascript`, so the last proof is remembered for the status that is asked for all the time.
+ * Whether Messages can be used on this Mac, and what the person must do if not. Checking the permission to control the
+ * application starts `osascript`, so the last success is saved for frequent requests.
  */
 import { accessSync, constants } from 'node:fs'
 import { readFile } from 'node:fs/promises'
@@ -14,7 +14,7 @@ import type { Machine } from '../../base/machine'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { scriptRefusal } from '../../security/scriptRefusal'
 
-/** What it counts doesn't matter: windows are what every release has, while the accounts have changed their name. */
+/** Any harmless command would do: every release has windows, while accounts were renamed. */
 const IMESSAGE_AUTOMATION_SCRIPT = 'tell application "Messages" to count windows'
 
 export interface LocalIMessageNeeds {
@@ -30,14 +30,14 @@ export type LocalIMessage = ReturnType<typeof createLocalIMessageStatus>
 
 export function createLocalIMessageStatus(needs: LocalIMessageNeeds) {
   const { home, machine, stateFile, queueFileWrite, runProcessCapture, now = Date.now } = needs
-  /** Undefined until the file or a check has told; a check is the newer word. */
+  /** Undefined until the file was read or a check was made; the check counts. */
   let automationGrantedAt: number | undefined
 
   const loaded = readFile(stateFile, 'utf8').then(
     text => {
       automationGrantedAt ??= Math.max(0, finiteNumber(recordOf(jsonOf(text)).automationGrantedAt) ?? 0)
     },
-    // Nothing is remembered.
+    // Without the file, no permission is known.
     () => {},
   )
 
@@ -99,7 +99,7 @@ export function createLocalIMessageStatus(needs: LocalIMessageNeeds) {
     loaded,
     buildLocalIMessageStatus,
 
-    /** Starts no program. */
+    /** Starts no programs. */
     buildFastLocalIMessageStatus(): LocalIMessageStatus {
       const { checks, issues } = baseChecks()
       if (automationGrantedAt && issues.length === 0) {

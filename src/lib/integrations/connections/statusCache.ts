@@ -1,6 +1,6 @@
 /**
  * The last known status of the person's integrations, in memory and on the disk, so that a chat can start without
- * asking the backend. It belongs to one sign-in, of which only a hash is kept.
+ * asking the backend. It belongs to one sign-in, identified by a hash.
  */
 import { join } from 'node:path'
 import type { MainConfig } from '../../account/configuration'
@@ -23,11 +23,11 @@ export interface KnownStatus {
 }
 
 export interface IntegrationsStatusCache {
-  /** The hashed sign-in; empty as long as nothing is known. */
+  /** The hashed sign-in; empty while no status is known. */
   key: string
   status: IntegrationsStatus | null
   fetchedAt: number
-  /** Rises with every write. Whoever reads the file compares it before and after: an older status must not win. */
+  /** Rises with every write. Readers of the file compare it before and after, so that an older status never wins. */
   revision: number
 }
 
@@ -54,7 +54,7 @@ export function createIntegrationsStatusCache(needs: IntegrationsStatusNeeds) {
     return key === id && status ? { status, fetchedAt } : null
   }
 
-  /** From memory, else from the disk. Null when neither knows this sign-in. */
+  /** From memory, else from the disk. Null if neither has a status for this sign-in. */
   async function readIntegrationsStatusCacheAsync(rawKey: string): Promise<KnownStatus | null> {
     const id = integrationsStatusCacheId(rawKey)
     if (remembered(id)) return remembered(id)
@@ -72,17 +72,17 @@ export function createIntegrationsStatusCache(needs: IntegrationsStatusNeeds) {
 
     readIntegrationsStatusCacheAsync,
 
-    /** Whether an integration was connected when the backend was last asked. Null when that isn't known. */
+    /** Whether a service was connected at the backend's last answer. Null if unknown. */
     async integrationConnectedHint(name: string, signIn: SignIn): Promise<boolean | null> {
       const value = (await readIntegrationsStatusCacheAsync(rawKeyOf(signIn)))?.status[name]
       const connected = isRecord(value) ? value.connected : value
       return typeof connected === 'boolean' ? connected : null
     },
 
-    /** What memory holds for this sign-in at this very moment. */
+    /** This sign-in's status in memory. */
     remembered: (rawKey: string) => remembered(integrationsStatusCacheId(rawKey)),
 
-    /** Known to everybody at once; the disk follows. */
+    /** Updates memory at once, and the disk later. */
     writeIntegrationsStatusCache(key: string, status: IntegrationsStatus, fetchedAt = now()): void {
       const entry = { key: integrationsStatusCacheId(key), status, fetchedAt }
       Object.assign(integrationsStatusCache, entry)
@@ -92,10 +92,10 @@ export function createIntegrationsStatusCache(needs: IntegrationsStatusNeeds) {
   }
 }
 
-/** It holds the token, so it never leaves memory. */
+/** Contains the token, so it never leaves memory. */
 export const rawKeyOf = ({ backendUrl, authToken }: SignIn) => `${backendUrl}|${authToken}`
 
-/** A key that is hashed already stays as it is. */
+/** Leaves a hashed key unchanged. */
 export function integrationsStatusCacheId(key: string): string {
   if (!key || key.startsWith('sha256:')) return key
   return `sha256:${sha256(key)}`

@@ -1,4 +1,4 @@
-/** A contact's fields are free text that people and agents wrote. These read what can be read of them, and never throw. */
+/** A contact's fields are free text by people and agents. These functions read what they can, and never throw. */
 import { isPresent, numericReading, textForm } from '../../apps/screen/rawValues'
 import { DAY_MS } from '../../base/durations'
 import { type Fields, listOf, numberOf, recordOf } from '../../base/json/fields'
@@ -13,11 +13,11 @@ export interface FitEntry {
   reasons: string[]
 }
 
-/** The "m" of "500 monthly" is no million. */
+/** The "m" of "500 monthly" doesn't mean a million. */
 export const AMOUNT = String.raw`(\d+(?:\.\d+)?)(?:\s*(k|m)(?:illion)?(?![a-z]))?`
 const DEAL = new RegExp(String.raw`${AMOUNT}(?:\s*(?:-|–|to)\s*\$?${AMOUNT})?`)
 
-/** Of a range the low end, which borrows the high end's unit: "$3-8k" is 3,000. */
+/** For a range, the low end, with the high end's unit if it has none: "$3-8k" is 3,000. */
 export function parseDealValue(deal: unknown): number | null {
   if (typeof deal === 'number') return numberOf(deal)
   const [, low, lowUnit, , highUnit] = DEAL.exec(textForm(deal).toLowerCase().replaceAll(',', '')) ?? []
@@ -28,7 +28,7 @@ export function parseDealValue(deal: unknown): number | null {
 export const lastTouch = (contact: CrmContact): string | null =>
   /^\d{4}-\d\d-\d\d/.exec(textForm(contact.last_contacted).trim())?.[0] ?? null
 
-/** With their fraction, from midnight UTC of that date. Null for who was never touched. */
+/** A fractional number, counted from midnight UTC. Null for a contact without any touch. */
 export const daysSinceTouch = (contact: CrmContact, now: number): number | null =>
   numberOf((now - Date.parse(lastTouch(contact) ?? '')) / DAY_MS)
 
@@ -40,7 +40,7 @@ export const splitTags = (tags: unknown): string[] =>
 export const searchableTexts = ({ name, email, company, title, tags, source, notes }: CrmContact): string[] =>
   [name, email, company, title, tags, source, notes].map(field => textForm(field))
 
-/** In the order in which each was first seen. */
+/** In order of first appearance. */
 export function tally(words: string[]): Map<string, number> {
   const counts = new Map<string, number>()
   for (const word of words) counts.set(word, (counts.get(word) ?? 0) + 1)
@@ -53,7 +53,7 @@ export const topTags = (contacts: CrmContact[], limit = 30): string[] =>
     .slice(0, limit)
     .map(([tag]) => tag)
 
-/** Engines differ in how they name a ranking and its fields. */
+/** Engines use different names for a ranking and its fields. */
 export function parseFitOutput(output: unknown): FitEntry[] {
   const { leads, results, contacts, items, ranked } = recordOf(output)
   const entries = listOf([output, leads, results, contacts, items, ranked].find(Array.isArray))

@@ -1,4 +1,4 @@
-/** What a model is told about the local CRM. */
+/** The parts of prompts that are about the local CRM. */
 import { textForm } from '../../apps/screen/rawValues'
 import { sum } from '../../base/statistics'
 import {
@@ -34,7 +34,7 @@ export const buildViewPrompt = (
     'Rules: leave a filter empty ("", [], null) unless the request asks for it. status is any-of; tags must all be present; text words must all appear somewhere in the contact; stale_days N means NO logged touch in the last N days (gone quiet, older than); touched_within_days N means a logged touch IN the last N days (recent: "in the last 2 weeks" = 14); numbers are plain JSON numbers or null; status values must be ids from the list above; sort.by is one of name, company, status, value, last_touch; columns may be [] for the default set.',
   ].join('\n')
 
-/** The counts and the hottest contacts, in few enough lines for any prompt. */
+/** The counts and the hottest contacts, short enough for any prompt. */
 export function crmPromptContext(
   contacts: CrmContact[],
   { statuses = CANONICAL_STATUSES, now = Date.now(), rows = 25 } = {},

@@ -1,4 +1,4 @@
-/** Where a contact of the local CRM stands. An engine may bring a list of its own, which then replaces the built-in one. */
+/** The statuses of contacts in the local CRM. An engine may have its own list, which then replaces the built-in one. */
 import { firstOfEach, textForm } from '../../apps/screen/rawValues'
 import { listOf, recordOf, trimmedTextOf } from '../../base/json/fields'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
@@ -40,7 +40,7 @@ const STATUS_HEAT = 'paying partner proposal met replied sent drafted silent pro
   ' ',
 )
 
-/** The id for an id, an older word or a label. An unknown word stays, in lower case. */
+/** Accepts an id, an older word or a label. An unknown word stays, in lower case. */
 export function canonicalStatus(raw: unknown, statuses = CANONICAL_STATUSES): string {
   const word = textForm(raw).trim().toLowerCase()
   if (!word || statuses.some(({ id }) => id === word)) return word
@@ -51,11 +51,11 @@ export const statusLabel = (id: string, statuses = CANONICAL_STATUSES): string =
   statuses.find(status => status.id === id)?.label ??
   (capitalizeLabel(id.replaceAll('_', ' ').trim()) || 'No status')
 
-/** The hottest has the lowest. An unknown status comes after those that are alive. */
+/** The hottest status has the lowest number. Unknown ones come after the active ones. */
 export const statusHeat = (id: string): number =>
   STATUS_HEAT.includes(id) ? STATUS_HEAT.indexOf(id) : STATUS_HEAT.indexOf('hold') - 0.5
 
-/** Null when the engine's output names no status that can be used. */
+/** Null if the engine's output has no usable status. */
 export function normalizeStatusList(output: unknown): StatusList | null {
   const statuses = listOf(Array.isArray(output) ? output : recordOf(output).statuses).flatMap(raw => {
     const told = typeof raw === 'string' ? { id: raw } : recordOf(raw)

@@ -9,7 +9,7 @@ export interface GoogleCallerNeeds {
   googleApiJson: GoogleApiJson
 }
 
-/** The backend's Google routes, for whoever is signed in and on behalf of a business. Null when nobody is. */
+/** Calls the backend's Google routes as the signed-in person, on behalf of a business. Null without a sign-in. */
 export async function googleCaller(
   { getConfigPayloadAsync, googleApiJson }: GoogleCallerNeeds,
   businessId?: string,

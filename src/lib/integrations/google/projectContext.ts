@@ -1,6 +1,6 @@
 /**
- * Decides for which business, if any, a window uses Google. The project's binding only names one: the backend is asked
- * at every action whether the person still belongs to it.
+ * Decides for which business, if any, a window uses Google. The project only names it: for every action, the backend
+ * must confirm that the person still belongs to it.
  */
 import type { Project } from '../../../types'
 import type { MainConfig } from '../../account/configuration'
@@ -14,7 +14,7 @@ type Account = Pick<MainConfig, 'backendUrl' | 'authToken' | 'userId'>
 interface Binding {
   businessId?: string
   workspaceId?: string | null
-  /** The person who bound a local project. */
+  /** The person who connected a local project to the business. */
   accountId?: string
 }
 
@@ -33,7 +33,7 @@ export function createGoogleProjectContext(needs: GoogleProjectContextNeeds) {
   const projectOfWindow = new Map<number, string>()
   const shareCheck = createSingleFlights<string>()
 
-  /** Why the person may not act for this business; empty when they may. */
+  /** Why the person may not act for this business; empty if they may. */
   async function refusalOf(project: Project, binding: Binding, session: GoogleSessionCapture) {
     const account = await loadAccount()
     const { backendUrl, authToken: token, userId } = account
@@ -74,7 +74,7 @@ export function createGoogleProjectContext(needs: GoogleProjectContextNeeds) {
   }
 
   return {
-    /** Never fails. An empty project is personal use; none at all is the one that the window is bound to. */
+    /** Never fails. An empty project id means personal use; undefined means the window's project. */
     async capture(windowId: number, requestedProjectId?: unknown): Promise<GoogleContext> {
       const projectId = requestedProjectId ?? projectOfWindow.get(windowId)
       if (projectId === undefined) return { ok: false, error: 'Choose a project before using Google.' }
@@ -86,7 +86,7 @@ export function createGoogleProjectContext(needs: GoogleProjectContextNeeds) {
       return contextOf(projectId)
     },
 
-    /** Whoever is signed in now, without a business. */
+    /** For the signed-in person, without a business. */
     personal: () => contextOf(''),
   }
 }

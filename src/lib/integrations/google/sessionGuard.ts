@@ -1,6 +1,6 @@
 /**
  * Ties every Google action to the sign-in that began it. When the sign-in changes, its requests are aborted, no new one
- * leaves, and what it had read is thrown away. The session follows the work through all its waits.
+ * leaves, and its results are dropped. The session stays with the work through all its waits.
  */
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { Result } from '../../../types'
@@ -13,15 +13,15 @@ import { sha256 } from '../../base/sha256'
 export const ACCOUNT_CHANGED = 'The signed-in account changed. Start this Google action again.'
 
 export interface GoogleSessionCapture {
-  /** Of the backend and the token. Empty when nobody is signed in. */
+  /** Made of the backend and the token. Empty without a sign-in. */
   fingerprint: string
   userId: string
-  /** Copies on the disk are kept under it (`accountOwner`). */
+  /** The owner of copies on the disk (`accountOwner`). */
   owner: string
   revision: number
 }
 
-/** For whom a Google action works. An empty `businessId` is personal use. */
+/** The person and business for which a Google action works. An empty `businessId` means personal use. */
 export type GoogleContext = Result<{
   projectId?: string
   businessId?: string
@@ -29,9 +29,12 @@ export type GoogleContext = Result<{
 }>
 
 export interface GuardOptions {
-  /** The work also runs for somebody who is signed out. Its Google requests still fail. */
+  /** Runs the work even without a sign-in. Its Google requests still fail. */
   allowAnonymous?: boolean
-  /** The work changes something at Google. How it ended is told also when the token was renewed meanwhile, or it would be done twice. */
+  /**
+   * The work changes something at Google. Its result is returned even if the token was renewed meanwhile, or it would
+   * be repeated.
+   */
   isWrite?: boolean
 }
 
@@ -56,7 +59,7 @@ export function createGoogleSessionGuard(loadGoogleSessionConfig: () => Promise<
     }
   }
 
-  /** Whether the session is still the active sign-in, and the token, if one is given, is its own. */
+  /** Whether the session is still the active sign-in, and a given token belongs to it. */
   async function verify(
     session: GoogleSessionCapture | undefined,
     { token = '', backendUrl = '', allowAnonymous = false } = {},
@@ -87,7 +90,7 @@ export function createGoogleSessionGuard(loadGoogleSessionConfig: () => Promise<
     verify,
     invalidate,
 
-    /** Refuses when another sign-in is active than the context's, before the work or after it. */
+    /** Refuses if another sign-in than the context's is active, before or after the work. */
     async run<Answer extends Result>(
       { ok, session }: GoogleContext,
       work: () => Promise<Answer>,
@@ -118,7 +121,7 @@ export function createGoogleSessionGuard(loadGoogleSessionConfig: () => Promise<
       }
     },
 
-    /** Nothing verifies until the function that it answers is called. */
+    /** Until the returned function is called, no session is valid. */
     beginChange(): () => void {
       let isFinished = false
       changes++
@@ -129,13 +132,13 @@ export function createGoogleSessionGuard(loadGoogleSessionConfig: () => Promise<
       }
     },
 
-    /** Whose copies the calling work may use. Empty outside guarded work, and once the sign-in has changed. */
+    /** The owner whose copies the current work may use. Empty outside the guard, and after the sign-in has changed. */
     async cacheOwner(): Promise<string> {
       const session = ambient.getStore()
       return session?.owner && (await verify(session)) ? session.owner : ''
     },
 
-    /** Names the session under which the calling work runs. */
+    /** Identifies the session of the current work. */
     contextKey(): string {
       const session = ambient.getStore()
       return session ? JSON.stringify([session.fingerprint, session.userId, session.revision]) : ''

@@ -1,12 +1,12 @@
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import { codeOf, messageOf } from '../../base/errors'
 
-/** Signing in again aborts what is under way. */
+/** A new sign-in aborts running requests. */
 const BROKE_OFF = /ECONNRESET|ECONNABORTED|EPIPE|socket hang up|timed out after|was aborted/
 
 /**
- * For `.catch`. A request that left and got no answer may have been carried out, so it fails with a sentence that says
- * so: "try again" would have it done twice.
+ * For `.catch`. A request without an answer may have been carried out, so the error says so: after "try again" it could
+ * happen twice.
  */
 export const ifUnanswered =
   (sentence: string) =>

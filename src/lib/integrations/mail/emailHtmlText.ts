@@ -1,7 +1,7 @@
-/** Turns a mail that is only HTML into text. Strangers write it, so every step takes time in step with its length. */
+/** Turns an HTML-only mail into text. As anybody can send one, every step takes only linear time. */
 import { lineStart } from '../../base/text/plainText'
 
-/** Plain text that merely mentions a tag, or has an address in angle brackets, doesn't fit. */
+/** Doesn't match plain text that merely mentions a tag, or has an address in angle brackets. */
 export const INBOX_HTML_BODY_RE =
   /^\s*<(?:!doctype|html|head|body|div|table|p|center|span|font)\b|<\/(?:html|body)\s*>/i
 
@@ -29,7 +29,7 @@ const NAMED_CHARACTERS = new Map(
   }),
 )
 
-/** As much of a mail as anybody reads, as plain text. */
+/** The readable part of a mail, as plain text. */
 export function readableBody(given: string): { body: string; wasHtml: boolean } {
   const source = given.replaceAll('\r\n', '\n').trim().slice(0, 200_000)
   const wasHtml = INBOX_HTML_BODY_RE.test(source)
@@ -54,7 +54,7 @@ export function htmlEmailToText(html: string): string {
     .trim()
 }
 
-/** A block that is never closed takes the rest with it. */
+/** An unclosed block extends to the end. */
 function withoutBlocks(text: string, opener: RegExp, closer: RegExp): string {
   let kept = ''
   let from = 0
@@ -74,7 +74,7 @@ function withLinksAsText(html: string): string {
   let close = find(closer, html, 0)
   for (let start = opener.exec(html); start && close; start = opener.exec(html)) {
     const inside = html.indexOf('>', start.index) + 1
-    // The next closing tag is looked for once, however many links open before it.
+    // Searches for the next closing tag only once, however many links open before it.
     if (close.index < inside) close = find(closer, html, inside)
     if (!close) break
     opener.lastIndex = inside
@@ -100,13 +100,13 @@ function linkText(content: string, address: string): string {
 const withoutTags = (text: string, instead: string) =>
   inTagged(text, tagged => tagged.replace(/<[^>]+>/g, instead))
 
-/** Leaves out what follows the last ">": there, each "<" would be followed to the end in vain. */
+/** Leaves out the text after the last ">", where every "<" would be searched to the end in vain. */
 function inTagged(text: string, change: (tagged: string) => string): string {
   const end = text.lastIndexOf('>') + 1
   return change(text.slice(0, end)) + text.slice(end)
 }
 
-/** In one pass, so that a decoded "&" never begins another reference. */
+/** In one pass, so that a decoded "&" never starts another reference. */
 const decodeReferences = (text: string) =>
   text.replace(/&(?:#x[\da-f]{1,6}|#\d{1,7}|[a-z]{2,6});/gi, reference => {
     const name = reference.slice(1, -1).toLowerCase()

@@ -1,4 +1,4 @@
-/** Why a listing failed, whether a second try is worth it, and how the person is told. */
+/** Why a listing has failed, whether a retry is worth it, and the message for the person. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import { codeOf, messageOf } from '../../base/errors'
@@ -6,7 +6,7 @@ import { lengthOfTime } from '../../base/text/timeTexts'
 
 const DEFAULT_BACKOFF_MS = 250
 
-/** The first that fits wins. The words are looked for in the error's code and in its message. */
+/** The first match counts. Searches the error's code and message. */
 const ERROR_CLASSES = [
   ['offline', /getaddrinfo|enotfound|eai_again|enetunreach|ehostunreach|eaddrnotavail|enetdown/, []],
   [
@@ -40,7 +40,7 @@ export interface InboxFetchFailure {
   attempts: number
 }
 
-/** For reads only, which may be repeated: a hiccup gets a second try. */
+/** Only for reads, which can be repeated: retries a short failure once. */
 export async function fetchInboxWithRetry<Data>(
   fetchOnce: () => Promise<Data>,
   onRetry: (failure: InboxFetchFailure) => void,
@@ -57,7 +57,7 @@ export async function fetchInboxWithRetry<Data>(
   return { ...(await attempt(2)), firstErrorClass: first.errorClass }
 }
 
-/** With the age of the saved copy that is shown instead, where there is one. */
+/** `ageMinutes` is the age of the saved copy that is shown instead, if there is one. */
 export function inboxFailureCopy(errorClass: InboxErrorClass, ageMinutes?: number): string {
   const isOffline = errorClass === 'offline'
   if (ageMinutes !== undefined)

@@ -16,7 +16,7 @@ export interface ListingRequest extends InMailbox {
   view?: unknown
   limit?: unknown
   query?: unknown
-  /** The saved copy, without the network. */
+  /** Returns the saved copy without using the network. */
   cacheOnly?: boolean
 }
 
@@ -49,7 +49,7 @@ export function createInboxListing(needs: MailNeeds) {
     const fetched = await fetchInboxWithRetry(
       async () => {
         const answer = await caller.call(route, { timeoutMs: MAIL_TIMEOUT_MS })
-        // A page from a proxy or a hotel's network is not an empty mailbox.
+        // A login page of a network must not look like an empty mailbox.
         if (Object.keys(answer).length === 0) throw new Error('Could not read Gmail.')
         return answer
       },
@@ -90,7 +90,7 @@ export function createInboxListing(needs: MailNeeds) {
     return { ok: true, connected: true, view, query, ...listing }
   }
 
-  /** A slow or absent backend never makes the account look disconnected. */
+  /** A slow or unreachable backend never makes the account look disconnected. */
   async function afterFailure(
     { view, query, account, businessId, isSaved }: Listing,
     { error, errorClass, attempts }: InboxFetchFailure,

@@ -1,4 +1,4 @@
-/** The views of a mailbox, and its rows as windows get them. */
+/** The views of a mailbox, and its rows for windows. */
 import type { InboxMessage, InboxView } from '../../../types'
 import { listOf, recordOf } from '../../base/json/fields'
 import { lineStart } from '../../base/text/plainText'
@@ -14,7 +14,7 @@ export const INBOX_VIEW_QUERIES: Record<InboxView, string> = {
   updates: 'in:inbox category:updates',
 }
 
-/** The only views that are ever archived as a whole. */
+/** The only views that can be archived as a whole. */
 export const INBOX_NOISE_VIEWS: InboxView[] = ['promotions', 'updates', 'social']
 
 export const MOST_ROWS = 50
@@ -35,7 +35,7 @@ export function normalizeInboxMessages(rows: unknown, max = 25): InboxMessage[] 
         subject: asText(row.subject, 240) || '(no subject)',
         from: asText(from, 200),
         fromName: asText(sender.name || sender.address || 'Unknown', 120),
-        // No address is longer, and one that is cut could pass for another.
+        // Longer than any valid address, as a cut one could look like another.
         fromEmail: asText(sender.address, 320),
         to: asText(row.to, 200),
         date: asText(row.date),
@@ -47,7 +47,7 @@ export function normalizeInboxMessages(rows: unknown, max = 25): InboxMessage[] 
 
 export const asText = (value: unknown, longest?: number): string => String(value ?? '').slice(0, longest)
 
-/** Takes `"Name" <address>` apart. Whoever sends a mail writes this text, and may put another address into the name. */
+/** Splits `"Name" <address>`. The sender writes this text, and may put another address into the name. */
 function senderOf(from: string): { name: string; address: string } {
   const said = outsideOfQuotes(from).trim() || from.trim()
   const [bracketed] = /<[^<>]*(?=>$)/.exec(said) ?? []
@@ -56,7 +56,7 @@ function senderOf(from: string): { name: string; address: string } {
   return { name: unquoted(before).trim(), address: bracketed.slice(1).trim() }
 }
 
-/** What stands neither in double quotes nor in a comment, which is in round brackets. */
+/** The text outside double quotes and comments, which are in round brackets. */
 function outsideOfQuotes(text: string): string {
   let [outside, isQuoted, depth] = ['', false, 0]
   for (const [part] of text.matchAll(/\\.|./gs)) {

@@ -21,7 +21,7 @@ export interface InMailbox {
   businessId?: string
 }
 
-/** Answers how to log the end of an operation that begins now. */
+/** Returns a function that logs the end of the operation with its duration. */
 export function timedLog(logTelemetry: LogTelemetry, kind: string) {
   const startedAt = Date.now()
   return (facts: object) => logTelemetry(kind, { ...facts, durationMs: Date.now() - startedAt })

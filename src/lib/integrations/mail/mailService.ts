@@ -1,4 +1,4 @@
-/** What the inbox can ask for. Each operation runs inside the session guard and answers its failures. */
+/** The inbox's requests. Each runs inside the session guard and returns its failures. */
 import type {
   InboxActionResult,
   InboxBulkArchiveResult,
@@ -20,7 +20,7 @@ import { checkOutgoingMail, type OutgoingMail } from './outgoingMail'
 
 const INBOX_ACTIONS = ['archive', 'read', 'unread', 'trash']
 const SIGNED_OUT = 'Sign in to Nuvro first.'
-/** A mail with its pictures inside passes the usual megabyte. */
+/** A mail with embedded pictures exceeds the usual megabyte. */
 const LARGEST_MESSAGE_BYTES = 8 * 1024 * 1024
 
 export type MailService = ReturnType<typeof createMailService>
@@ -35,7 +35,7 @@ export function createMailService(needs: MailNeeds) {
     return caller.call
   }
 
-  /** Logs how the call went, either way. */
+  /** Logs how the call ended. */
   async function logged<Answer>(kind: string, facts: object, call: Promise<Answer>): Promise<Answer> {
     const log = timedLog(logTelemetry, kind)
     const answer = await call.catch(error => {
@@ -101,7 +101,7 @@ export function createMailService(needs: MailNeeds) {
     }, `Could not ${action} the message.`)
   }
 
-  /** Only ever for a mail that the person wrote and sent themselves. It is tried once. */
+  /** Only for mail that the person has written and sent themselves. Never retries. */
   const runInboxSend = (request: InMailbox & OutgoingMail): Promise<InboxSendResult> =>
     answerOrRefuse(async () => {
       const body = checkOutgoingMail(request)
@@ -149,7 +149,7 @@ export function createMailService(needs: MailNeeds) {
   return { loadInboxSnapshot, loadInboxMessageDetail, runInboxAction, runInboxSend, bulkArchiveInboxNoise }
 }
 
-/** It becomes part of a route. */
+/** The id becomes part of a route. */
 function checkMessageId(given: unknown): string {
   const id = asText(given).trim()
   if (!/^[\w-]+$/.test(id)) throw new Error('A valid message id is required.')

@@ -5,7 +5,7 @@ export type OutgoingMail = Partial<
   Record<'to' | 'cc' | 'subject' | 'body' | 'threadId' | 'replyToMessageId' | 'accountId', unknown>
 >
 
-/** What the backend gets of a mail, and nothing else. Throws the sentence for the first field that can't be sent. */
+/** The only fields of a mail that the backend gets. Throws a sentence for the first invalid one. */
 export function checkOutgoingMail(mail: OutgoingMail) {
   const [to, cc] = [trimmedTextOf(mail.to), trimmedTextOf(mail.cc)]
   const [subject, body] = [textOf(mail.subject), textOf(mail.body)]
@@ -15,7 +15,7 @@ export function checkOutgoingMail(mail: OutgoingMail) {
     [!cc || isHeader(cc, 2000), 'A valid Cc list is required.'],
     [isHeader(subject, 1000), 'A valid subject is required.'],
     [hasText(body) && body.length <= 100_000, 'A reply body of up to 100,000 characters is required.'],
-    // Falling back to the backend's choice would send it from another address.
+    // With an invalid account, the backend would choose another sender.
     [isAbsent(mail.accountId) || account !== '', 'A valid Gmail account is required.'],
     [isIdOrAbsent(mail.threadId), 'A valid thread_id is required.'],
     [isIdOrAbsent(mail.replyToMessageId), 'A valid reply_to_message_id is required.'],
@@ -32,7 +32,7 @@ export function checkOutgoingMail(mail: OutgoingMail) {
   }
 }
 
-/** A line break would begin another header. */
+/** A line break would start another header. */
 const isHeader = (text: string, longest: number) =>
   hasText(text) && text.length <= longest && !/[\r\n]/.test(text)
 

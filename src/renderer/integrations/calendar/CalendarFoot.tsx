@@ -3,7 +3,7 @@ import type { CareerXpSnapshot } from '../../../types'
 import type { Calendar } from './model/calendar'
 import { calendarSyncStatusLine } from './model/labels'
 
-/** How fresh the calendar is, and what the day has earned. */
+/** How up to date the calendar is, and the day's career points. */
 export function CalendarFoot({ calendar }: { calendar: Calendar }) {
   const { snapshot, isLoading, career } = useStore(calendar.state)
   const { sources = [], events = [], total = 0 } = snapshot ?? {}

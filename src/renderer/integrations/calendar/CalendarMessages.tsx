@@ -5,7 +5,7 @@ import { Button, IconButton } from '../../ui'
 import { CalendarIcon } from './CalendarIcon'
 import type { Calendar } from './model/calendar'
 
-/** One line: what went wrong, else what was done, else that Google could be connected. */
+/** One line: an error, else the last result, else the offer to connect Google. */
 export function CalendarMessages({ calendar, onSignIn }: { calendar: Calendar; onSignIn?: () => void }) {
   const { error, notice, snapshot, working } = useStore(calendar.state)
   const google = snapshot?.sources?.find(({ id }) => id === GOOGLE_CALENDAR)

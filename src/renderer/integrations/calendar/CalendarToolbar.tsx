@@ -35,7 +35,7 @@ export function CalendarToolbar({ calendar }: { calendar: Calendar }) {
         </Button>
         <IconButton label={`Next ${mode}`} icon={<ChevronRight />} {...turning(1)} />
       </nav>
-      {/* After the arrows: its length changes, and they stay under the pointer. */}
+      {/* After the arrows, which so stay under the pointer when its length changes. */}
       <h1>{mode === 'week' ? monthsLabel(week[0]!, week[6]!) : monthsLabel(focus, focus)}</h1>
       <QuickAdd onAdd={calendar.quickAdd} />
       <div className="integrations-calendar-modes">

@@ -25,7 +25,7 @@ const REFRESH_MS = 2 * MINUTE_MS
 
 const calendarsOf = keptScreens<Calendar>()
 
-/** Another person or project gets a new calendar: nothing of the one before stays on the screen. */
+/** Each person and project has a separate calendar, so that nothing of another one stays on the screen. */
 export function CalendarView() {
   const workbench = useWorkbench()
   const account = accountOf(workbench)

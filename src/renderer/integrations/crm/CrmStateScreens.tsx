@@ -1,4 +1,4 @@
-/** What stands below the header in place of a desk. */
+/** Shown below the header if there is no desk. */
 import type { ReactNode } from 'react'
 import type { CrmFailure } from '../../../types'
 import { Button, type ButtonProps } from '../../ui'

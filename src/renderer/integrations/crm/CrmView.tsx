@@ -27,7 +27,7 @@ export function CrmView() {
     onAskAgent,
     onSignIn: () => accountOf(workbench).showSignIn(true),
     onOpenLink: url => void bridge.openExternal(url),
-    // The desk sends from the person's own inbox, whatever business the window's project is for.
+    // The desk sends from the person's own inbox, even in a project of a business.
     onConnectGmail: () =>
       startGoogleProductSignIn(bridge, 'gmail', { projectId: '' }).catch(error => refuse(messageOf(error))),
   }
@@ -46,7 +46,7 @@ export function CrmView() {
   )
 }
 
-/** Whoever signs in gets lists of their own: nothing of the person before stays, whether the view is open or not. */
+/** Each signed-in person gets new lists, so that nothing of an earlier one stays, even while the view is closed. */
 const signedInCrmOf = perWindow(workbench => {
   const account = accountOf(workbench).state
   function whoIsIn(): string {

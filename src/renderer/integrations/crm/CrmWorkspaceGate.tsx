@@ -13,13 +13,13 @@ const NAMES: Record<string, string> = { [OWN_LIST]: 'My list', [LOCAL_CRM]: 'On 
 export interface CrmWorkspaceGateProps {
   crm: CrmLists
   host: DeskHost
-  /** At the end of the header. */
+  /** Shown at the end of the header. */
   actions: ReactNode
   /** Shown while the person has chosen the CRM on this computer. */
   localCrm: ReactNode
 }
 
-/** The choice of a list, and below it that list's desk or whatever stands in its way. */
+/** The choice of a list, and below it that list's desk or the reason why there is none. */
 export function CrmWorkspaceGate({ crm, host, actions, localCrm }: CrmWorkspaceGateProps) {
   const { lists, failure, chosen, installing, installError } = useStore(crm.state)
   useEffect(() => void crm.load(), [crm])

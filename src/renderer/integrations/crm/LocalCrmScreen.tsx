@@ -2,7 +2,7 @@ import { AppExperienceView } from '../../apps/screen/AppExperienceView'
 import { useAppScreen } from '../../apps/view/useAppScreen'
 import { CrmDeskLoading, CrmStateScreen } from './CrmStateScreens'
 
-/** The CRM app's live screen, with its forms and its lists at work. */
+/** The CRM app's live screen, with working forms and lists. */
 export function LocalCrmScreen({
   projectPath,
   onAsk,

@@ -6,7 +6,7 @@ import type { Sending } from './drafts'
 export interface DraftFormProps extends Sending {
   label: string
   canSend: boolean
-  /** Beside the buttons. */
+  /** Shown beside the buttons. */
   options?: ReactNode
   children: ReactNode
   onSend: () => void
@@ -14,7 +14,7 @@ export interface DraftFormProps extends Sending {
   onDiscard: () => void
 }
 
-/** The fields of a mail with the ways to send it or let it go. Enter alone never sends. */
+/** The fields of a mail, with buttons to send or discard it. Enter alone never sends. */
 export function DraftForm(props: DraftFormProps) {
   const { label, canSend, isSending, error, options, children, onSend, onEscape, onDiscard } = props
 

@@ -13,7 +13,7 @@ export function InboxComposeBox({ inbox }: { inbox: Inbox }) {
   const from = useStore(inbox.state, ownAddressOf)
   const recipient = useRef<HTMLInputElement>(null)
   const isSending = draft?.isSending
-  // Also after a send that failed, during which no field could hold the focus.
+  // Also after a failed send, during which the fields were disabled.
   useEffect(() => {
     if (!isSending) recipient.current?.focus()
   }, [isSending])

@@ -89,7 +89,7 @@ function GmailAccountSwitcher({ inbox }: { inbox: Inbox }) {
       value={accountId}
       onChange={({ target }) => {
         void inbox.switchAccount(target.value)
-        // Or the next arrow key would choose another account.
+        // Else the next arrow key would change the account.
         target.blur()
       }}
     >
@@ -113,7 +113,7 @@ function SearchForm({ inbox }: { inbox: Inbox }) {
       onSubmit={event => {
         event.preventDefault()
         void inbox.search(field.current?.value ?? '')
-        // The keys are for the results now.
+        // From now on, keys act on the results.
         field.current?.blur()
       }}
     >

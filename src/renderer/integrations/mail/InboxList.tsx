@@ -7,7 +7,7 @@ import type { Inbox } from './inbox'
 import { type InboxState, isRead } from './inboxState'
 import { formatInboxAge } from './inboxTexts'
 
-/** As in inbox.css. */
+/** The same as in inbox.css. */
 const ROW_HEIGHT = 76
 
 const elementIdOf = (messageId: string) => `inbox-row-${messageId}`
@@ -43,7 +43,7 @@ export function InboxList({ inbox }: { inbox: Inbox }) {
 function Rows({ inbox }: { inbox: Inbox }) {
   const rows = useStore(inbox.state, state => state.rows)
   const list = useRef<HTMLDivElement>(null)
-  // Outside React, so that a key draws two rows anew and not the list.
+  // Bypasses React, so that a key updates two rows and not the whole list.
   useEffect(() => {
     function showSelected({ rows, selectedId }: InboxState): void {
       const place = rows.findIndex(({ id }) => id === selectedId)
@@ -71,7 +71,7 @@ function Rows({ inbox }: { inbox: Inbox }) {
   )
 }
 
-/** By its place, as a row far from the view isn't on the page. Answers whether less than half of it was to be seen. */
+/** Uses the index, as distant rows aren't in the page. Returns whether more than half of the row was hidden. */
 export function bringIntoView(list: Element, place: number): boolean {
   const scroller = list.querySelector('[role=group]')
   if (!scroller) return false
@@ -108,7 +108,7 @@ const Row = memo(function Row({ inbox, message }: { inbox: Inbox; message: Inbox
         {subject}
       </span>
       <small>{snippet}</small>
-      {/* For the pointer alone: an option can't hold a button, and the keyboard has E. */}
+      {/* Only for the pointer: an option can't contain a button, and the keyboard has E. */}
       <span
         className="integrations-inbox-archive"
         aria-hidden="true"

@@ -23,7 +23,7 @@ export function InboxReplyBox({ inbox, message, draft, offersReplyAll }: InboxRe
     state => addressReply(message, draft, state.details.get(message.id), ownAddressOf(state)).cc,
   )
   const { isSending, error } = draft
-  // Not for a draft that the person only passes on their way through the list.
+  // Doesn't take the focus for a draft that the person merely passes in the list.
   useEffect(() => {
     if (asked > 0 && !isSending && isFocusFree()) field.current?.focus()
   }, [asked, isSending])

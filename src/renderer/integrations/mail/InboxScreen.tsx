@@ -10,7 +10,7 @@ import './inbox.css'
 import { ReadingPane } from './ReadingPane'
 import { KEY_HINTS, useInboxKeys } from './useInboxKeys'
 
-/** The list beside what is read or written. Where there is no room for both, the one makes way for the other. */
+/** The list beside the open message or draft. If there is no room for both, only one is shown. */
 export function InboxScreen({ inbox, chatToggle }: { inbox: Inbox; chatToggle?: ReactNode }) {
   const screen = useRef<HTMLElement>(null)
   useInboxKeys(inbox, screen)

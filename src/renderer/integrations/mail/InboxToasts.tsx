@@ -8,7 +8,7 @@ import { countOfMessages } from './inboxTexts'
 
 const GOOD_NEWS_MS = 6000
 
-/** What can still be undone, and what became of the last thing that was done. A failure stays until it is dismissed. */
+/** Actions that can still be undone, and the last result. A failure stays until it is dismissed. */
 export function InboxToasts({ inbox }: { inbox: Inbox }) {
   const held = useStore(inbox.state, state => state.held)
   const notice = useStore(inbox.state, state => state.notice)

@@ -15,7 +15,7 @@ const REFRESH_MS = 60_000
 
 const inboxesOf = keptScreens<Inbox>()
 
-/** Another person or project gets an inbox of its own: nothing of the one before stays on the screen. */
+/** Each person and project has a separate inbox, so that nothing of another one stays on the screen. */
 export function InboxView() {
   const workbench = useWorkbench()
   const config = useStore(accountOf(workbench).state, state => state.config)

@@ -58,7 +58,7 @@ export function ReadingPane({ inbox, message }: { inbox: Inbox; message: InboxMe
   )
 }
 
-/** Until the whole text is here, its first words stand in for it. */
+/** Shows the message's first words until the whole text has loaded. */
 function Body({
   message,
   detail,

@@ -13,7 +13,7 @@ export function storeActiveGmailAccount(accountId: string): void {
   if (isAccountId(accountId)) windowStorage.write(STORAGE_KEY, accountId)
 }
 
-/** Exactly one is active: the chosen one, else the default one, else the first. */
+/** Marks exactly one as active: the chosen one, else the default one, else the first. */
 export function markActiveGmailAccount(accounts: readonly GmailAccount[], chosen: string): GmailAccount[] {
   const named = (id: string) => accounts.find(({ accountId }) => accountId === id)
   const active = named(chosen) ?? named(DEFAULT_ACCOUNT) ?? accounts[0]

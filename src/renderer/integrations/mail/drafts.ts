@@ -1,8 +1,8 @@
-/** What the person is writing, and the mail that it becomes. */
+/** The person's drafts, and the mails made from them. */
 import { hasText } from '../../../lib/base/json/fields'
 import type { InboxMessage, InboxMessageDetail } from '../../../types'
 
-/** Where the main process cuts a list of recipients. */
+/** The length to which the main process cuts a list of recipients. */
 const LONGEST_LIST = 300
 const ADDRESS = /[^\s<>,;"()]+@[^\s<>,;"()]+/g
 
@@ -48,12 +48,12 @@ export function addressReply(
 }
 
 function addressesIn(list = ''): string[] {
-  // The last address of a list that was cut may be half of one, and so somebody else's.
+  // The last address of a cut list may be incomplete, and so belong to somebody else.
   const whole = list.length < LONGEST_LIST ? list : list.slice(0, list.lastIndexOf(',') + 1)
   return whole.replace(/"[^"]*"/g, '').match(ADDRESS) ?? []
 }
 
-/** Some mail programs part them with semicolons, which a mail itself doesn't know. */
+/** Some mail programs separate addresses with semicolons, which aren't valid in a mail. */
 export const recipientsOf = (typed: string): string =>
   typed.trim().replace(/"[^"]*"|;/g, part => (part === ';' ? ',' : part))
 

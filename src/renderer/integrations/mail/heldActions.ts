@@ -1,6 +1,6 @@
 /**
- * Archives and deletions that wait a moment for an undo. A window that is closed gets no last word, so each is also kept
- * in the window storage until it is done, and the next inbox finishes what was left.
+ * Archives and deletions that wait a moment for an undo. A closing window can't finish them, so each is also saved in
+ * the window storage until it is done, and the next inbox completes the rest.
  */
 import { listOf } from '../../../lib/base/json/fields'
 import { isRecord, jsonOf } from '../../../lib/base/json/json'
@@ -21,15 +21,15 @@ interface StoredAction extends HeldAction {
 }
 
 export interface HeldActionsNeeds {
-  /** Names the person and the project. What was held for others is left alone. */
+  /** Identifies the person and the project. Actions held for others are left alone. */
   place: string
-  /** Answers whether the action is dealt with: done, or its failure told. */
+  /** Returns whether the action is settled: done, or its failure shown. */
   send: (held: HeldAction) => Promise<boolean>
   onChange: (waiting: HeldAction[]) => void
 }
 
 export function createHeldActions({ place, send, onChange }: HeldActionsNeeds) {
-  /** What was put away together is taken back together. */
+  /** Messages that were put away together are also restored together. */
   const timers = new Map<readonly HeldAction[], ReturnType<typeof setTimeout>>()
   const underWay = new Set<string>()
 
@@ -50,7 +50,7 @@ export function createHeldActions({ place, send, onChange }: HeldActionsNeeds) {
   async function commit(held: readonly HeldAction[]): Promise<void> {
     release(held)
     for (const { id } of held) underWay.add(id)
-    // One after the other: together they can be more than the mailbox takes at a time.
+    // One at a time, as the mailbox may not accept so many at once.
     for (const action of held) {
       if (await send(action)) forget([action])
       underWay.delete(action.id)
@@ -65,7 +65,7 @@ export function createHeldActions({ place, send, onChange }: HeldActionsNeeds) {
       onChange(waiting())
     },
 
-    /** Takes back the newest. */
+    /** Undoes the latest group. */
     undo(): readonly HeldAction[] {
       const held = [...timers.keys()].at(-1)
       if (!held) return []
@@ -78,7 +78,7 @@ export function createHeldActions({ place, send, onChange }: HeldActionsNeeds) {
       for (const held of [...timers.keys()]) void commit(held)
     },
 
-    /** Sends what an earlier inbox left behind, and answers it. */
+    /** Sends what an earlier inbox left behind, and returns it. */
     sendLeftovers(): HeldAction[] {
       const own = new Set([...underWay, ...waiting().map(({ id }) => id)])
       const left = stored().filter(

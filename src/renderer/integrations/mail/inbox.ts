@@ -1,4 +1,7 @@
-/** The inbox of one person in one project. It outlives its screen, which opens it with `refresh` and ends with `close`. */
+/**
+ * The inbox of one person in one project. It outlives its screen, which calls `refresh` on opening and `close` at the
+ * end.
+ */
 import { createStore } from 'zustand/vanilla'
 import { hasText } from '../../../lib/base/json/fields'
 import { unique } from '../../../lib/base/lists'
@@ -62,7 +65,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
   const paint = (snapshot: InboxSnapshot | undefined, resultsFor = '') =>
     state.setState(shown => ({ snapshot, rows: shownRows({ ...shown, snapshot }), resultsFor }))
 
-  /** An empty screen gets the saved copy at once. Only the latest read is ever shown. */
+  /** An empty screen first shows the saved copy. Only the latest read is ever shown. */
   async function load(): Promise<void> {
     const attempt = ++latestRead
     const { view, query, snapshot } = state.getState()
@@ -75,7 +78,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
       const saved = await read(true)
       if (saved.ok && attempt === latestRead) paint(saved)
     }
-    // Listing the accounts settles who owns the saved copies, which would void a read that is under way.
+    // Listing the accounts settles who owns the saved copies, which would invalidate a running read.
     if (state.getState().accounts.length === 0) await accountsRead
     if (attempt !== latestRead) return
     const answer = await read(false)
@@ -83,7 +86,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
 
     const isConnected = !('connected' in answer && answer.connected === false)
     const shown = state.getState()
-    // What is on the screen outlasts a bad connection, unless it answers another question.
+    // A failed read keeps the mails, unless the account is gone or the search is new.
     if (answer.ok) {
       paint(answer, query)
       const isWhole = view === 'unread' && !query && !answer.stale && answer.messages.length < PAGE_SIZE
@@ -97,7 +100,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
 
   async function readAccounts(): Promise<void> {
     const answer = await bridge.getGmailAccounts(scope).catch(() => undefined)
-    // The list of messages tells what is wrong.
+    // A failure also shows in the list of messages.
     if (!answer?.ok) return
     const accounts = markActiveGmailAccount(answer.accounts ?? [], state.getState().accountId)
     state.setState({ accounts })
@@ -105,7 +108,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
     if (accountId !== state.getState().accountId) leaveDisconnected(accountId)
   }
 
-  /** The new mail that the person is writing comes along: in an account that is gone, they would never find it again. */
+  /** Takes along an unfinished new mail, which the person couldn't find any more in the disconnected account. */
   function leaveDisconnected(accountId: string): void {
     const { accountId: gone, compose, isComposing, replies } = state.getState()
     enterAccount(accountId)
@@ -146,7 +149,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
     ...writing,
     refresh,
 
-    /** Nobody can undo any more, so what waits for that is sent. */
+    /** Sends all held actions, as nobody can undo them any more. */
     close(): void {
       isOpen = false
       stopReading()
@@ -156,7 +159,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
     },
 
     showView: (view: InboxView) => show(view, ''),
-    /** An empty search shows the view again. */
+    /** An empty search returns to the view. */
     search: (words: string) => show(state.getState().view, words.trim()),
     dismissNotice: () => state.setState({ notice: undefined }),
 
@@ -173,7 +176,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
         set({ notice: { text: saved?.error || NOT_SAVED, isFailure: true } })
     },
 
-    /** Archives what nobody wrote to the person themselves. It can be undone like any other archive. */
+    /** Archives all mail of the noisy views, such as promotions. Can be undone like any archive. */
     async cleanUp(): Promise<void> {
       const { request, set, isCurrent } = inMailbox()
       if (state.getState().isCleaning) return

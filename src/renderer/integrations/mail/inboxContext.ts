@@ -15,16 +15,16 @@ export type InboxBridge = Pick<
   | 'startIntegration'
 >
 
-/** What the parts of the inbox share. */
+/** Shared by the parts of the inbox. */
 export interface InboxContext {
   bridge: InboxBridge
   state: StoreApi<InboxState>
   scope: { projectId: string; businessId: string }
-  /** Names the person and the project, for what is left to their next inbox. */
+  /** Identifies the person and the project, for what their next inbox must finish. */
   place: string
-  /** Whether its screen is shown, so that the person would see a failure. */
+  /** Whether the screen is shown, so that the person would see a failure. */
   isOpen(): boolean
-  /** For work in the active account. Its `set` does nothing once the person has chosen another. */
+  /** For requests in the active account. Its `set` does nothing after a change of account. */
   inMailbox(): {
     request: InboxContext['scope'] & { accountId: string }
     isCurrent(): boolean
@@ -32,7 +32,7 @@ export interface InboxContext {
   }
 }
 
-/** For `.catch`: a request that failed reads like one that was refused. */
+/** For `.catch`: turns a failed request into a refused one. */
 export const asRefusal =
   (otherwise: string) =>
   (failure: unknown): Refusal => ({ ok: false, error: plainErrorText(failure, otherwise) })

@@ -2,35 +2,35 @@ import type { GmailAccount, InboxMessage, InboxMessageDetail, InboxSnapshot, Inb
 import type { ComposeDraft, ReplyDraft } from './drafts'
 import type { HeldAction } from './heldActions'
 
-/** All that belongs to one Gmail account, and goes when another is chosen. */
+/** The state of one Gmail account, which is replaced when another is chosen. */
 export interface MailboxState {
-  /** The list that is shown; none as long as nothing of this view is known. */
+  /** The shown list; undefined until this view has loaded. */
   snapshot?: InboxSnapshot
-  /** Its messages, without those that were put away. */
+  /** The list's messages without those that were put away. */
   rows: readonly InboxMessage[]
-  /** Each with the way it went, and the list that it was taken from. */
+  /** Archived and deleted messages, with the `list` that each was taken from. */
   putAway: ReadonlyMap<string, { action: HeldAction['action']; list: number }>
-  /** Counts up with each view or search that the person asks for. */
+  /** Rises with each view or search that the person opens. */
   list: number
-  /** The search that is asked for, and the one that the list answers. */
+  /** `query` is the requested search, `resultsFor` that of the shown list. */
   query: string
   resultsFor: string
   isLoading: boolean
   isConnected: boolean
   /** Why the list isn't fresh. */
   error: string
-  /** What became of something that the person did. */
+  /** The result of the person's last action. */
   notice?: { text: string; isFailure?: boolean; undo?: () => void }
-  /** What the person did to messages here. The rows don't say which of them were read. */
+  /** Messages that the person has read or marked here. The rows don't tell this. */
   marks: ReadonlyMap<string, 'read' | 'unread'>
-  /** All that was unread when the person last looked for that, and the time of it. */
+  /** The unread messages at the last look into the unread view, and its time. */
   unread?: { ids: ReadonlySet<string>; at: number }
   selectedId: string
-  /** In the reading pane. It stays there when a refresh takes it from the list. */
+  /** The message in the reading pane. Stays there even if a refresh removes it from the list. */
   opened?: InboxMessage
   details: ReadonlyMap<string, InboxMessageDetail>
   replies: ReadonlyMap<string, ReplyDraft>
-  /** Counts up when the person asks for the reply box, which then takes the focus. */
+  /** Rises when the person opens the reply box, which then takes the focus. */
   replyAsked: number
   compose?: ComposeDraft
   isComposing: boolean
@@ -68,7 +68,7 @@ export const emptyMailbox: MailboxState = {
   isCleaning: false,
 }
 
-/** An archived message has left the inbox, not the mailbox: the next search finds it, and it keeps its star. */
+/** An archived message has left only the inbox: the next search finds it, and it keeps its star. */
 export function shownRows({ snapshot, putAway, list, query, view }: InboxState): InboxMessage[] {
   const showsArchived = Boolean(query) || view === 'starred'
   return (snapshot?.messages ?? []).filter(({ id }) => {
@@ -77,14 +77,16 @@ export function shownRows({ snapshot, putAway, list, query, view }: InboxState):
   })
 }
 
-/** As far as this window can know: a message is new until something says otherwise. */
+/** As far as this window knows: without other information, a message is unread. */
 export function isRead({ marks, unread }: MailboxState, { id, date }: InboxMessage): boolean {
   const mark = marks.get(id)
   if (mark) return mark === 'read'
   return unread !== undefined && !unread.ids.has(id) && Date.parse(date) <= unread.at
 }
 
-/** What the person's next look begins with: no old news, and nothing hidden that they may have brought back elsewhere. */
+/**
+ * The state for the next visit: without old notices, and without hiding messages that may have been restored elsewhere.
+ */
 export function leftForLater(left: InboxState): Partial<InboxState> {
   const { snapshot, rows, putAway, held, details, opened, notice } = left
   return {

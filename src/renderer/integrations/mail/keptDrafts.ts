@@ -1,4 +1,4 @@
-/** Unsent mails are kept as a chat's draft is: by the window they are written in, over a reload and a restart. */
+/** Saves unsent mails like a chat's drafts: for the window in which they were written, over reloads and restarts. */
 import { listOf, recordOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
 import { keptTexts } from '../../keptTexts'
@@ -23,7 +23,7 @@ export function keptDrafts(place: string) {
     },
 
     write(accountId: string, { compose, replies }: MailDrafts): void {
-      // How a send went says nothing to the next screen.
+      // Drops the state of sending, which the next screen doesn't need.
       const unsent = <Draft extends object>(draft: Draft) => ({ ...draft, isSending: false, error: '' })
       const written = [...replies].filter(([, { body }]) => body)
       const drafts: StoredDrafts = {

@@ -1,10 +1,10 @@
-/** Moving through the list, reading a message, and putting it away. */
+/** Moving through the list, reading messages, and archiving or deleting them. */
 import { plainErrorText } from '../../ui/plainErrorText'
 import { createHeldActions, type HeldAction } from './heldActions'
 import { asRefusal, type InboxContext } from './inboxContext'
 import { type InboxState, shownRows } from './inboxState'
 
-/** A key that is held down passes over messages without fetching each. */
+/** While a key is held, the messages that it passes aren't loaded. */
 const SETTLE_MS = 80
 
 const FAILED = {
@@ -22,19 +22,19 @@ export function createTriage(
     place,
     onChange: held => state.setState({ held }),
     async send(action) {
-      // It would reach the mailbox of whoever is signed in now. It waits for its owner's next inbox.
+      // After a change of the sign-in, this would reach another mailbox. The owner's next inbox sends it.
       if (!isOwnerSignedIn()) return false
       const { ok } = await bridge.inboxAction({ ...scope, ...action }).catch(asRefusal(''))
       if (!ok) {
         setPutAway([action.id])
         state.setState({ notice: { text: FAILED[action.action], isFailure: true } })
       }
-      // Nobody would see this failure: the next inbox tries again, and tells.
+      // While the inbox is closed, a failure isn't settled: the next one retries and reports it.
       return ok || isOpen()
     },
   })
 
-  /** Without an action, the messages are back. */
+  /** Without an `action`, restores the messages. */
   function setPutAway(ids: readonly string[], action?: HeldAction['action']): void {
     state.setState(shown => {
       const putAway = new Map(shown.putAway)
@@ -89,7 +89,7 @@ export function createTriage(
 
     closeMessage: () => state.setState({ opened: undefined }),
 
-    /** The row goes at once; the request waits for an undo. */
+    /** The row disappears at once; the request waits for an undo. */
     putAway(id: string, action: HeldAction['action']): void {
       const { rows, selectedId, opened, accountId } = state.getState()
       const index = rows.findIndex(row => row.id === id)
@@ -99,7 +99,7 @@ export function createTriage(
       held.hold([{ id, action, accountId }])
     },
 
-    /** Messages of any view, as one act with one undo. */
+    /** Archives messages of any view together, with one undo. */
     archiveTogether(ids: readonly string[]): void {
       const { accountId, selectedId } = state.getState()
       setPutAway(ids, 'archive')

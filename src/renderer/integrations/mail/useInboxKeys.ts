@@ -2,7 +2,7 @@ import { type RefObject, useEffect } from 'react'
 import { bringIntoView } from './InboxList'
 import type { Inbox } from './inbox'
 
-/** Keys that are pressed in there mean something else. */
+/** Inside these elements, keys have other meanings. */
 const ELSEWHERE =
   'input, textarea, select, [contenteditable], [role=dialog], [role=menu], [data-desk-chat], .frame-panel'
 
@@ -27,7 +27,7 @@ export function useInboxKeys(inbox: Inbox, screen: RefObject<HTMLElement | null>
       sheet?.scrollBy(0, direction * sheet.clientHeight * 0.8)
     }
 
-    /** Whoever has scrolled on has other messages before them: the chosen one only comes back into view. */
+    /** If the person has scrolled away, the first key only brings the selected message back into view. */
     function isSeen(id: string): boolean {
       const { opened, rows } = inbox.state.getState()
       const list = screen.current?.querySelector('[role=listbox]')
@@ -43,14 +43,14 @@ export function useInboxKeys(inbox: Inbox, screen: RefObject<HTMLElement | null>
       const isOnControl = Boolean(target?.closest('button, a'))
       const move = (step: 1 | -1) => () => {
         inbox.move(step)
-        // Or Enter would press the button that was clicked last.
+        // Else Enter would press the last clicked button.
         focus('[role=listbox]')
       }
       if (isComposing) return key === 'Escape' ? inbox.closeComposed : undefined
       if (key === 'ArrowDown' || key === 'j') return move(1)
       if (key === 'ArrowUp' || key === 'k') return move(-1)
       if (key === ' ' && opened && !isOnControl) return () => turnPage(shiftKey ? -1 : 1)
-      // A key that sticks must not empty the inbox.
+      // Holding a key must not empty the inbox.
       if (repeat) return undefined
       if (key === 'z') return inbox.undo
       if (key === 'c') return inbox.startComposing

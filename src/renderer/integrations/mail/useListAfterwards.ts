@@ -1,13 +1,13 @@
 import { useEffect } from 'react'
 import { returnFocus } from '../../ui/returnFocus'
 
-/** What is open beside the list takes the focus with it when it closes. The keys act on the list from then on. */
+/** When the pane beside the list closes, the list gets the focus, as keys act on it from then on. */
 export const useListAfterwards = (): void => useEffect(() => focusList, [])
 
 function focusList(): void {
   const list = document.querySelector<HTMLElement>('.integrations-inbox-rows')
   if (!list || document.activeElement !== document.body) return
   list.focus({ preventScroll: true })
-  // In a small window the list lies behind what is read.
+  // In a small window, the open message covers the list.
   returnFocus()
 }

@@ -1,4 +1,4 @@
-/** Replies and new mails. A draft goes only when its mail has left, or the person discards it. */
+/** Replies and new mails. A draft is deleted only after sending, or when the person discards it. */
 import { hasText } from '../../../lib/base/json/fields'
 import { MAIL_UNCONFIRMED } from '../../../lib/integrations/failureTexts'
 import type { InboxMessage } from '../../../types'
@@ -33,7 +33,7 @@ export function createWriting({ bridge, state, place, isOpen, inMailbox }: Inbox
     compose: { ...NEW_MAIL, ...known.compose, ...change },
   })
 
-  /** Changes the drafts of the account that is shown now, also once another one is. */
+  /** Changes the drafts of the current account, even after switching to another. */
   function draftsHere() {
     const { accountId } = state.getState()
     return (change: (known: MailDrafts) => Partial<MailDrafts>) => {
@@ -43,26 +43,26 @@ export function createWriting({ bridge, state, place, isOpen, inMailbox }: Inbox
     }
   }
 
-  /** What is discarded by mistake can be had back for a moment. */
+  /** Offers to restore a discarded draft for a moment. */
   function offerBack(text: string, change: (known: MailDrafts) => Partial<InboxState>): void {
     const undo = () => state.setState(known => ({ ...change(known), notice: undefined }))
     state.setState({ notice: { text, undo } })
   }
 
-  /** Answers what went wrong; nothing when the mail has left. */
+  /** Returns the error; empty if the mail was sent. */
   async function send(mail: Omit<Parameters<typeof bridge.inboxSend>[0], 'accountId'>): Promise<string> {
     const { request, isCurrent } = inMailbox()
     unfinished.note(unsentText(mail.to), LONGEST_SEND_MS)
     const { ok, error } = await bridge.inboxSend({ ...request, ...mail }).catch(asRefusal(NOT_SENT))
     if (ok || isOpen()) unfinished.clear()
     if (ok) state.setState({ notice: { text: `Sent to ${mail.to}.` } })
-    // Its box isn't shown any more.
+    // The draft's box isn't visible any more.
     else if (!isCurrent()) warn(unsentText(mail.to))
     return ok ? '' : plainErrorText(error, NOT_SENT)
   }
 
   return {
-    /** Of a mail whose screen was closed before it had left. */
+    /** Warns of a mail whose screen was closed while it was being sent. */
     tellUnsent: () => unfinished.tellLeftover(warn),
     stopTelling: unfinished.stopTelling,
 
@@ -86,7 +86,7 @@ export function createWriting({ bridge, state, place, isOpen, inMailbox }: Inbox
       const failure = await send(addressReply(message, draft, known.details.get(id), ownAddressOf(known)))
       if (!failure) return set(withReply(id, undefined))
       set(withReply(id, { isSending: false, error: failure === MAIL_UNCONFIRMED ? failure : NOT_SENT }))
-      // The person has gone on to the next message, and doesn't see the box.
+      // The person has moved on, and doesn't see the reply box.
       if (state.getState().opened?.id !== id || state.getState().isComposing)
         warn(unsentText(message.fromEmail))
     },

@@ -12,12 +12,12 @@ interface PanelProps {
   hasBusiness: boolean
 }
 
-/** Several Google accounts side by side. A backend that knows only one has the rows above. */
+/** Several Google accounts side by side. For a backend with only one, the rows above are used. */
 export function GoogleAccountsPanel({ google, hasBusiness }: PanelProps) {
   const { data, isWorking, error, notice } = useStore(google.state)
   const [accountId, setAccountId] = useState('')
   useEffect(() => {
-    // The person comes back from their browser.
+    // The person may return from the browser.
     const reload = () => void google.reload()
     reload()
     window.addEventListener('focus', reload)

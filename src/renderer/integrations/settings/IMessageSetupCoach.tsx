@@ -17,7 +17,7 @@ interface IMessageSetupCoachProps {
   onCheck: () => void
 }
 
-/** Leads through the permissions that macOS wants before Messages can be read and written. */
+/** Guides through the permissions that macOS requires for reading and writing messages. */
 export function IMessageSetupCoach({
   status,
   action,

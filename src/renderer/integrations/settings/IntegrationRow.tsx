@@ -33,7 +33,7 @@ interface IntegrationRowProps {
   unknown: boolean
   checking: boolean
   connecting: boolean
-  /** It is being disconnected. */
+  /** The service is being disconnected. */
   busy: boolean
   confirming: boolean
   onConnect: () => void

@@ -1,4 +1,4 @@
-/** The person's Google accounts and the sign-in of one more, for as long as they are shown. */
+/** The person's Google accounts and the sign-in of another one, while they are shown. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import type { GoogleAccountsResult } from '../../../types'
@@ -26,7 +26,7 @@ type Request = Parameters<Bridge['googleAccounts']>[0]
 
 export type GoogleAccounts = ReturnType<typeof createGoogleAccounts>
 
-/** `onChange` hears that what is connected may have changed. */
+/** `onChange` is called when connections may have changed. */
 export function createGoogleAccounts(
   bridge: Pick<Bridge, 'googleAccounts'>,
   scope: Scope,
@@ -38,7 +38,7 @@ export function createGoogleAccounts(
     error: '',
     notice: '',
   }))
-  /** Answers for any other sign-in than this one are dropped. */
+  /** Answers about any other sign-in are ignored. */
   let pending: PendingSignIn | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -81,7 +81,7 @@ export function createGoogleAccounts(
 
   function pollGoogleSignIn(signIn: PendingSignIn, stateId: string, deadline: number): void {
     timer = setTimeout(async () => {
-      // An ask that fails says nothing of the sign-in.
+      // A failed request tells nothing about the sign-in.
       const answer = await bridge
         .googleAccounts({ action: 'startStatus', state: stateId, ...scope })
         .catch(() => undefined)
@@ -93,7 +93,7 @@ export function createGoogleAccounts(
         onChange()
         await reload()
       } else if (Date.now() < deadline) pollGoogleSignIn(signIn, stateId, deadline)
-      // It stays pending: the list confirms it when the person returns.
+      // The sign-in stays pending: the list confirms it when the person returns.
       else
         state.setState({
           kind: 'timedOut',

@@ -1,4 +1,4 @@
-/** What the person is told of a Google sign-in: exactly what is connected now, and what is not. */
+/** Messages about a Google sign-in: exactly what is connected now, and what isn't. */
 import type { GoogleAccount, GoogleAccountsResult, GoogleProduct } from '../../../types'
 
 export const PRODUCT_LABELS: Record<GoogleProduct, string> = {
@@ -11,7 +11,7 @@ export const GOOGLE_PRODUCTS = Object.keys(PRODUCT_LABELS) as GoogleProduct[]
 export interface PendingSignIn {
   accountId?: string
   products: readonly GoogleProduct[]
-  /** The accounts when it began. */
+  /** The accounts before the sign-in. */
   before: readonly GoogleAccount[]
 }
 
@@ -25,7 +25,7 @@ export function connectedLine({
   return missing.length > 0 ? `${line} Google did not grant ${labels(missing)}.` : line
 }
 
-/** The line for a sign-in that shows in the list of accounts; nothing as long as it doesn't. */
+/** The message once the sign-in shows in the list of accounts; undefined until then. */
 export function googleConnectConfirmation(
   { accounts = [] }: GoogleAccountsResult,
   pending?: PendingSignIn,
@@ -50,7 +50,7 @@ export function googleConnectConfirmation(
 }
 
 interface Afterwards {
-  /** The accounts and the business's choice could be read again. */
+  /** Whether the accounts and the business's choice could be read again. */
   isRefreshed: boolean
   isBusinessDisconnected: boolean
 }

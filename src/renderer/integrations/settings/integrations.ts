@@ -1,4 +1,4 @@
-/** Connects and disconnects services, for as long as their section of the settings is shown. */
+/** Connects and disconnects services while their section of the settings is shown. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { isRecord } from '../../../lib/base/json/json'
@@ -43,7 +43,7 @@ export function createIntegrations(bridge: Pick<Bridge, Needed>, { businessId, p
   let connectWait: ReturnType<typeof setTimeout> | undefined
   let confirmation: ReturnType<typeof setTimeout> | undefined
 
-  /** One that the person didn't ask for leaves the line that they may be reading. */
+  /** A quiet refresh keeps the notice, which the person may be reading. */
   async function refreshIntegrations({ isQuiet = false } = {}): Promise<void> {
     const id = ++latestRefresh
     if (!isQuiet) state.setState({ isRefreshing: true, notice: '' })
@@ -70,7 +70,7 @@ export function createIntegrations(bridge: Pick<Bridge, Needed>, { businessId, p
     state.setState({ isRefreshing: false, ...(gmailNews && { notice: gmailNews }) })
   }
 
-  /** The person signs in in their browser, and only the status tells when they are done. */
+  /** The person signs in in their browser, so only the status tells when they are done. */
   function awaitConnection(giveUpAt = Date.now() + CONNECT_WAIT_MS): void {
     clearTimeout(connectWait)
     const { connecting, gmailConnecting } = state.getState()
@@ -109,7 +109,7 @@ export function createIntegrations(bridge: Pick<Bridge, Needed>, { businessId, p
     }
   }
 
-  /** The first press only asks. */
+  /** The first press only asks for confirmation. */
   async function disconnectIntegrationRow(id: IntegrationId): Promise<void> {
     const { confirming, statuses } = state.getState()
     clearTimeout(confirmation)
@@ -153,7 +153,7 @@ export function createIntegrations(bridge: Pick<Bridge, Needed>, { businessId, p
       coach('open-settings', bridge.openIMessagePermissions, 'Could not open permission settings.'),
     allowMessagesPermission: () =>
       coach('trigger-permission', bridge.triggerIMessagePermission, 'Permission was not granted yet.'),
-    /** Loads the section. Returns what ends its timers. */
+    /** Loads the section. Returns the function that stops its timers. */
     open(): () => void {
       isOpen = true
       void refreshIntegrations()
@@ -187,5 +187,5 @@ function gmailNotice(answer: GmailAnswer | undefined, isStatusFresh: boolean): s
     : ''
 }
 
-/** The backend says it either way. */
+/** The backend uses both forms. */
 const isConnected = (told: unknown) => (isRecord(told) ? told.connected : told) === true

@@ -7,10 +7,10 @@ import type { GmailAccount } from '../../../types'
 
 export { INTEGRATION_IDS, type IntegrationId, statusKeyOf }
 
-/** A capability of this Mac, not an account somewhere. */
+/** A feature of this Mac, not an online account. */
 export const isLocal = (id: IntegrationId): boolean => id === 'imessage'
 
-/** For whom the section's calls are made. Without a business its id is empty. */
+/** The business and project for the section's requests. Without a business its id is empty. */
 export interface Scope {
   businessId: string
   projectId: string
@@ -26,12 +26,12 @@ export interface IntegrationsState {
   isReady: boolean
   isRefreshing: boolean
   isStale: boolean
-  /** The section's one line of news. */
+  /** The section's single line of news. */
   notice: string
   statuses: Readonly<Record<string, boolean>>
   connecting: readonly IntegrationId[]
   disconnecting: readonly IntegrationId[]
-  /** Waits for its second press. */
+  /** The service whose "Disconnect" needs a second press. */
   confirming?: IntegrationId
   imessage?: IMessageStatus
   isCoachOpen: boolean
@@ -62,7 +62,7 @@ export type IntegrationsEvent =
   | { type: 'expireConfirmation'; id: IntegrationId }
   | { type: 'pollExpired' }
 
-/** The changes that depend on what is there. All others set a field. */
+/** Only changes that depend on the current state. All others set a field. */
 export function integrationsReducer(state: IntegrationsState, event: IntegrationsEvent): IntegrationsState {
   switch (event.type) {
     case 'status':
@@ -73,7 +73,7 @@ export function integrationsReducer(state: IntegrationsState, event: Integration
       return { ...state, [event.type]: event.active ? [...others, event.id] : others }
     }
     case 'confirmed': {
-      // What the backend said some time ago confirms no sign-in of just now.
+      // An outdated status can't confirm a new sign-in.
       const isConfirmed = (id: IntegrationId) =>
         event.statuses[statusKeyOf(id)] && (isLocal(id) || !event.isStale)
       return { ...state, connecting: state.connecting.filter(id => !isConfirmed(id)) }

@@ -1,4 +1,4 @@
-/** The contact desk lives at the backend. This checks what a window asks, relays it, and keeps nothing. */
+/** The contact desk is at the backend. This checks a window's requests, passes them on, and stores nothing. */
 import type {
   CrmDeskResult,
   CrmDeskSendResult,
@@ -31,14 +31,14 @@ export interface DeskRequestsNeeds {
 export type DeskRequests = ReturnType<typeof createDeskRequests>
 
 export function createDeskRequests({ getConfigPayloadAsync, apiJson, noteCrmDeskToday }: DeskRequestsNeeds) {
-  /** A GET, or a POST of the body. */
+  /** A POST if there is a body, else a GET. */
   async function crmDeskCall<Answer>(route: string, body?: Fields, timeoutMs = 20_000) {
     try {
       const { backendUrl, authToken: token } = await getConfigPayloadAsync({ includeCli: false })
       if (!token) return failure(CRM_SIGN_IN, 401)
       const options = { method: body ? 'POST' : 'GET', body, token, timeoutMs, maxBytes: LARGEST_ANSWER }
       const answer = await apiJson(backendUrl, `/api/crm${route}`, options)
-      // The login page of somebody's network must not look like an empty desk.
+      // A network's login page must not look like an empty desk.
       return isRecord(answer) ? (answer as Answer) : failure(CRM_UNREADABLE, 502)
     } catch (error) {
       const status = (error instanceof BackendError && error.statusCode) || 0
@@ -93,7 +93,7 @@ export function createDeskRequests({ getConfigPayloadAsync, apiJson, noteCrmDesk
   }
 }
 
-/** No workspace means the person's own list, so a malformed id is refused: dropping it would act on the wrong list. */
+/** No workspace means the person's own list, so an invalid id is refused: ignoring it would change the wrong list. */
 const onList =
   <Answer>(
     work: (payload: Fields, list: { business_id?: string }) => Promise<Answer> | Required<CrmFailure>,

@@ -1,2 +1,2 @@
-/** More is refused and never cut: a shortened import would lose people and look complete. */
+/** A larger import is refused rather than cut: it would lose people but look complete. */
 export const CRM_IMPORT_MAX_CHARS = 500_000

@@ -1,4 +1,7 @@
-/** Plain words to a saved list, without a model. Each step takes its phrase out of the text, so their order matters. */
+/**
+ * Turns plain words into a saved list, without a model. Each step removes its phrase from the text, so their order
+ * matters.
+ */
 import { capitalizeLabel } from '../../../base/text/capitalizeLabel'
 import { lineStart } from '../../../base/text/plainText'
 import { AMOUNT, parseDealValue } from '../contactFields'
@@ -54,14 +57,14 @@ const COMPANY =
 const LEAD_IN =
   /^(?:please\s+)?(?:(?:make|build|create|give me|show me|show|find|get)\b\s*)?(?:me\s+)?(?:a\s+)?(?:new\s+)?(?:(?:list|view)\b\s*)?(?:(?:of|for|with)\b\s*)?/i
 
-/** Null only when it names more tags than a list may have. */
+/** Null only if the words name more tags than a list may have. */
 export function keywordView(
   words: string,
   { tags: knownTags = [], statuses = CANONICAL_STATUSES }: { tags?: string[]; statuses?: StatusList } = {},
 ): CrmView | null {
   const request = lineStart(words, LONGEST_REQUEST)
   const filter: ViewFilter = structuredClone(OPEN_FILTER)
-  // The commas of "10,000" would end the amount.
+  // Removes the comma of "10,000", which would end the amount.
   let text = ` ${request.toLowerCase().replace(/(?<=\d),(?=\d{3}\b)/g, '')} `
   const consume = (phrase: string | RegExp) => {
     text = text.replaceAll(phrase, ' ')
@@ -111,7 +114,7 @@ export function keywordView(
   return normalizeView({ name, filter, sort }, statuses)
 }
 
-/** A bare "30 days" says neither since when nor within what, and is no span. */
+/** "30 days" alone could mean "for" or "within" 30 days, so it counts as neither. */
 function timeSpanIn(text: string) {
   const counted = /(?<count>\d+)\s*(?<plus>\+)?\s*(?<unit>day|week|month)s?\b/.exec(text)
   const found =
@@ -127,7 +130,7 @@ function timeSpanIn(text: string) {
   return { phrase, condition, days: Number(count) * DAYS_IN[unit]! } as const
 }
 
-/** The longest first, so that "no reply" is read before "reply". */
+/** Longest first, so that "no reply" is found before "reply". */
 const statusWords = (statuses: StatusList) =>
   statuses
     .flatMap(({ id, label }) => {

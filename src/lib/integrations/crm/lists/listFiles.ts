@@ -11,10 +11,10 @@ const VIEW_MAX_FILES = 200
 const VIEW_MAX_BYTES = 65_536
 const MOST_NAMESAKES = 99
 
-/** `invalid` names each file that is no list, with the reason. */
+/** `invalid` names each invalid file, with the reason. */
 export async function loadCrmViewFiles(repo: string, statuses?: StatusList) {
   const folder = join(repo, CRM_VIEWS_DIR)
-  // Without the folder there are still the starter lists.
+  // If the folder is missing, the starter lists remain.
   const names = await readdir(folder).catch(() => [])
   const files = names.filter(name => name.endsWith('.json')).sort()
   const read = await Promise.all(files.slice(0, VIEW_MAX_FILES).map(name => readList(folder, name, statuses)))
@@ -24,12 +24,12 @@ export async function loadCrmViewFiles(repo: string, statuses?: StatusList) {
   }
 }
 
-/** Under the first free slug, which it answers. It never replaces a file. */
+/** Uses the first free slug and returns it. Never replaces a file. */
 export async function saveNewList(folder: string, view: CrmView): Promise<string> {
   await mkdir(folder, { recursive: true })
   const base = slugify(view.name) || 'list'
   for (let number = 1; ; number++) {
-    // The number has to survive the cut that a slug gets when it is read back.
+    // Leaves room for the number, as slugs are cut when they are read.
     const slug = number === 1 ? base : `${slugify(base.slice(0, 59 - `${number}`.length))}-${number}`
     try {
       await createFile(join(folder, `${slug}.json`), `${JSON.stringify(view, null, 2)}\n`)

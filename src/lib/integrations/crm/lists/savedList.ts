@@ -1,4 +1,6 @@
-/** A saved list is a filter over the contacts. Anybody may write one, so one that is wrong anywhere is refused whole. */
+/**
+ * A saved list is a filter over the contacts. Anybody may write the file, so one with any error is refused as a whole.
+ */
 import { isPresent, textForm } from '../../../apps/screen/rawValues'
 import { messageOf } from '../../../base/errors'
 import { type Fields, numberOf, oneOf } from '../../../base/json/fields'
@@ -11,9 +13,9 @@ export const VIEW_COLUMNS = ['name', 'company', 'status', 'value', 'last_touch',
 export type ViewColumn = (typeof VIEW_COLUMNS)[number]
 
 export interface ViewFilter {
-  /** Any of them. */
+  /** A contact must have one of these. */
   status: string[]
-  /** All of them. */
+  /** A contact must have all of these. */
   tags: string[]
   text: string
   company: string
@@ -22,12 +24,12 @@ export interface ViewFilter {
   min_value: number | null
 }
 
-/** What its file holds. */
+/** The content of a list's file. */
 export interface CrmView {
   name: string
   filter: ViewFilter
   sort: { by: ViewColumn; dir: 'asc' | 'desc' }
-  /** None stands for the table's usual ones. */
+  /** If empty, the table shows its default columns. */
   columns: ViewColumn[]
 }
 
@@ -67,7 +69,7 @@ export const STARTER_VIEWS: readonly SavedList[] = [
   },
 ]
 
-/** A file replaces the starter of its slug. */
+/** A file replaces the starter list with the same slug. */
 export const mergeViews = (files: readonly SavedList[]): SavedList[] => [
   ...STARTER_VIEWS.filter(starter => !files.some(({ slug }) => slug === starter.slug)),
   ...files,

@@ -1,4 +1,4 @@
-/** Runs `crm.py`, which owns the database, and reads what it prints. */
+/** Runs `crm.py`, which owns the database, and reads its output. */
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Refusal, refuse } from '../../../base/answers'
@@ -23,11 +23,11 @@ export interface LocalCrmData {
   repo: string
   contacts: CrmContact[]
   stats: unknown
-  /** Null when the engine has no list of its own. */
+  /** Null if the engine has no list of its own. */
   statuses: StatusList | null
   views: SavedList[]
   viewErrors: string[]
-  /** As it was printed; `parseFitOutput` reads it. */
+  /** Unparsed; `parseFitOutput` reads it. */
   fit: unknown
 }
 
@@ -63,7 +63,7 @@ export function createCrmEngine(needs: CrmEngineNeeds) {
     return { ok: run.ok, stdout: run.stdout.trim(), reason }
   }
 
-  /** Older engines lack these commands, and a ranking is slow: either outcome holds until the database changes. */
+  /** Older engines lack these commands, and ranking is slow, so even a failure is cached until the database changes. */
   async function crmOptionalJson(crm: CrmLocation, args: string[], timeoutMs: number): Promise<unknown> {
     const key = `${crm.db}|${args.join(' ')}`
     const stamp = await stat(crm.db).then(

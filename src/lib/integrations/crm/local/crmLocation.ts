@@ -1,4 +1,4 @@
-/** Where the local CRM is: in the open project, or else in a folder of its own. */
+/** Where the local CRM is: in the open project, or else in its own folder. */
 import { realpath } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { writesOutside } from '../../../base/files/outside'
@@ -8,7 +8,7 @@ import { CRM_VIEWS_DIR } from '../lists/listFiles'
 
 export interface CrmLocation {
   kind: 'workspace' | 'legacy'
-  /** Whose program it is. The other kind is the person's own. */
+  /** The project that owns the program. Undefined if it is the person's own. */
   project?: string
   dir: string
   db: string
@@ -24,7 +24,7 @@ export interface CrmSearch {
 
 const LEGACY_SIBLINGS = ['nuvro-crm', 'crm', 'agent-crm']
 
-/** A path that is no registered project is passed over. */
+/** Ignores a path that is no registered project. */
 export async function resolveCrmLocation(
   projectPath: unknown,
   search: CrmSearch,
@@ -33,7 +33,7 @@ export async function resolveCrmLocation(
   return (root && (await workspaceCrmLocation(root))) || legacyCrmLocation(search)
 }
 
-/** Nothing is used that a link leads to outside the project. */
+/** Ignores links that lead outside the project. */
 async function workspaceCrmLocation(root: string): Promise<CrmLocation | null> {
   const realRoot = await existingPath(root)
   const dir = join(root, 'apps/crm')

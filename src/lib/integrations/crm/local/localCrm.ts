@@ -1,4 +1,4 @@
-/** What a window asks of the local CRM: its contacts, a change from a form, and a list from plain words. */
+/** A window's requests to the local CRM: its contacts, a change from a form, and a list from plain words. */
 import type { Outcome } from '../../../../types'
 import type { GenerationEngines } from '../../../apps/generation/generationEngines'
 import { textForm } from '../../../apps/screen/rawValues'
@@ -70,7 +70,7 @@ export function createLocalCrm(needs: LocalCrmNeeds) {
   }
 
   async function askModel(prompt: string, statuses: StatusList) {
-    // Without a model the keywords decide.
+    // If the model fails, keywords are used instead.
     const turn = await needs.runAppGenerationTurn(prompt, LIST_TURN).catch(() => undefined)
     return turn?.ok ? normalizeView(extractExperienceJson(turn.text), statuses) : null
   }
@@ -82,7 +82,7 @@ export function createLocalCrm(needs: LocalCrmNeeds) {
   }
 }
 
-/** Null when something that the operation needs is missing, or an update would change nothing. */
+/** Null if a required field is missing, or if an update would change nothing. */
 function buildCrmArgs(op: (typeof CRM_MUTATE_OPS)[number], change: Fields): string[] | null {
   const value = (name: string) => textForm(recordOf(change.values)[name]).trim()
   const identifier = textForm(change.identifier).trim() || value('identifier')
@@ -93,7 +93,7 @@ function buildCrmArgs(op: (typeof CRM_MUTATE_OPS)[number], change: Fields): stri
   }[op]
   const flags = op === 'log' ? [] : FLAGS.filter(value).flatMap(name => [`--${name}`, value(name)])
   if (words.includes('') || (op === 'update' && flags.length === 0)) return null
-  // The engine would take it for an option, and `--help` even ends as a success.
+  // The engine would read it as an option, and `--help` even ends successfully.
   if (words.some(word => word.startsWith('-')))
     throw new Error('A name or a summary cannot begin with a dash.')
   return [op, ...words, ...flags]

@@ -1,12 +1,12 @@
 /**
- * Recognises a list of accounts that comes too late: one that was asked for before an account was connected or removed,
- * that a newer list has overtaken, or that belongs to another sign-in. Such a list never changes the saved copies.
+ * Detects outdated lists of accounts: requested before an account was connected or removed, older than one already
+ * applied, or of another sign-in. Such a list never changes the saved copies.
  */
 
 interface SessionRevision {
-  /** Confirmed changes of accounts. */
+  /** Counts confirmed changes of accounts. */
   version: number
-  /** Lists that were asked for, and the newest that was applied. */
+  /** Numbers of the last requested and the newest applied list. */
   read: number
   applied: number
 }
@@ -22,7 +22,7 @@ export function createAccountRevisions(contextKey: () => string) {
     return known
   }
 
-  /** Answers a test of whether no account has changed since. */
+  /** Returns a test that no account has changed since. */
   function watchForChanges(): () => boolean {
     const session = ofSession()
     const { version } = session
@@ -34,7 +34,7 @@ export function createAccountRevisions(contextKey: () => string) {
 
     noteGoogleAccountMutation: () => void ofSession().version++,
 
-    /** Comes before a list is asked for. */
+    /** Called before a list is requested. */
     googleAccountRevision() {
       const session = ofSession()
       const read = ++session.read
@@ -42,7 +42,7 @@ export function createAccountRevisions(contextKey: () => string) {
       const isCurrent = () => isUnchanged() && read >= session.applied
       return {
         isCurrent,
-        /** Its answer is here, so the lists that were asked for earlier are out of date. */
+        /** Called with the list's answer: lists that were requested earlier are outdated now. */
         apply() {
           if (isCurrent()) session.applied = read
         },

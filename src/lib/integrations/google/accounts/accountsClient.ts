@@ -7,7 +7,7 @@ const GOOGLE = '/api/integrations/google'
 
 export type GoogleAccountsClient = ReturnType<typeof createGoogleAccountsClient>
 
-/** The backend's routes for Google accounts. Answers come as they are. */
+/** The backend's routes for Google accounts. Returns answers unchanged. */
 export function createGoogleAccountsClient(call: GoogleCall) {
   const account = (id: string) => `${GOOGLE}/accounts/${segment(id)}`
   const business = (id: string) => `/api/business/${segment(id)}/integrations`
@@ -42,7 +42,7 @@ export function createGoogleAccountsClient(call: GoogleCall) {
   }
 }
 
-/** Encoding leaves dots alone, and a segment of dots, or none, would lead to another route. */
+/** Encoding keeps dots, and an empty segment or one of dots would lead to another route. */
 function segment(text: string): string {
   if (/^\.{0,2}$/.test(text)) throw new Error('Google accounts request failed.')
   return encodeURIComponent(text)

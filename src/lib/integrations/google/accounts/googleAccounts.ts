@@ -1,4 +1,4 @@
-/** The person's Google accounts, which the backend holds. All of it runs inside the session guard. */
+/** The person's Google accounts, which the backend stores. Everything here runs inside the session guard. */
 import type {
   GmailAccount,
   GmailAccountsResult,
@@ -101,11 +101,11 @@ export function createGoogleAccounts(needs: GoogleAccountsNeeds) {
   return {
     disconnectGoogleProduct,
 
-    /** Changes of the default account reach the backend in the order in which the person made them. */
+    /** Changes of the default account reach the backend in the person's order. */
     handleGoogleAccounts: (request: GoogleAccountsRequest) =>
       request.action === 'defaults' ? inTurn('defaults', () => answer(request)) : answer(request),
 
-    /** The accounts with Gmail, which an older backend lists too. */
+    /** The accounts with Gmail, which even an older backend can list. */
     async listGmailAccounts({ businessId }: { businessId?: string }): Promise<GmailAccountsResult> {
       const none = { ok: false, accounts: [], count: 0 }
       const caller = await googleCaller(needs, businessId)
@@ -133,7 +133,7 @@ export function createGoogleAccounts(needs: GoogleAccountsNeeds) {
   }
 }
 
-/** As the settings draw them. A row that makes no sense takes nothing from the others. */
+/** Rows for the settings. Invalid ones are left out. */
 const accountsOf = (rows: unknown): GoogleAccount[] =>
   recordsOf(rows)
     .filter(({ account_id }) => hasText(account_id))

@@ -1,4 +1,4 @@
-/** Removes a Google account, or one of its products, so that none of its saved copies is ever shown again. */
+/** Removes a Google account, or one of its products, and makes sure that no saved copy is ever shown again. */
 import type { GoogleProduct, Result } from '../../../../types'
 import { refuse } from '../../../base/answers'
 import { type Fields, listOf, recordOf } from '../../../base/json/fields'
@@ -14,11 +14,11 @@ const NOT_CONFIRMED = new Error('The Google account disconnect was not confirmed
 
 const PRODUCT_OF_INTEGRATION = { gmail: 'gmail', 'google-calendar': 'calendar' } as const
 
-/** Either cache keeps the state of both products. */
+/** Both caches share the state, so either will do. */
 type Ownership = Pick<GoogleMailCache, 'beginMutation' | 'markMutation' | 'finishMutation' | 'recordEvents'>
 
 export function createRemovals(ownership: Ownership, revisions: AccountRevisions) {
-  /** The account is held before the backend is asked, so that a list which is under way can't bring it back. */
+  /** Blocks the account before asking the backend, so that a running listing can't bring it back. */
   async function remove(
     account: string,
     products: CachedProduct[],

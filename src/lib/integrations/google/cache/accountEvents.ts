@@ -1,4 +1,4 @@
-/** What moves the counters of accounts: a connect, a removal from its start to its end, and the backend's own list. */
+/** The events that change accounts' counters: a connect, the start and end of a removal, and the backend's list. */
 import { DEFAULT_ACCOUNT, isAccountId } from '../accountId'
 import type { GoogleCacheGeneration, GoogleCacheState, RunFacts } from './cacheState'
 import {
@@ -23,7 +23,7 @@ import {
 } from './productPolicy'
 import { receiptSuperseded } from './removalMarkers'
 
-/** An event is recorded whatever state the owner's record is in. */
+/** Records an event whatever the state of the owner's record. */
 const ALWAYS = { create: true, allowQuarantine: true }
 
 export type Generations = Partial<Record<CachedProduct, GoogleCacheGeneration | null>>
@@ -45,11 +45,11 @@ export function createAccountEvents(state: GoogleCacheState) {
       return isRecorded ?? false
     },
 
-    /** From now on nothing of the account is served, and no copy of these products is written. */
+    /** From now on, no copies of the account's products are read or written. */
     async beginMutation(account: string, products: CachedProduct[]): Promise<string | null> {
       const token = await state.createMarker(account, products)
       if (!token) return null
-      // Where this fails, the marker alone holds the account.
+      // If this fails, the marker alone blocks the account.
       await state.run((record, { removals }) => {
         const started = removals.find(removal => removal.token === token)?.started ?? eventStamp()
         const { pid } = process
@@ -88,7 +88,7 @@ export function createAccountEvents(state: GoogleCacheState) {
       return isFinished ?? false
     },
 
-    /** Compares the products that `generations` names with the backend's list, which makes the record trusted. */
+    /** Compares the products in `generations` with the backend's list, after which the record is trusted. */
     async reconcile(accounts: unknown, isCurrent: () => boolean, generations: Generations) {
       if (!isCurrent() || !areListedAccounts(accounts)) return null
       const stamp = eventStamp()
@@ -107,7 +107,7 @@ export function createAccountEvents(state: GoogleCacheState) {
       )
     },
 
-    /** Counts every account of the product as removed. Answers how things stand afterwards. */
+    /** Counts every account of the product as removed. Returns the new generation. */
     async clearGoogle(product: CachedProduct, generation?: GoogleCacheGeneration | null) {
       if (!generation?.trusted) return null
       return state.run<GoogleCacheGeneration>(
@@ -124,7 +124,7 @@ export function createAccountEvents(state: GoogleCacheState) {
   }
 }
 
-/** Whether these accounts, or else all, stand as they did when the generation was taken. */
+/** Whether these accounts, or all, are unchanged since the generation was taken. */
 export function matchesSnapshot(
   policy: GoogleProductPolicy,
   owner: string,
@@ -157,13 +157,13 @@ function reconcileProduct(
   policy.pending = byAccount()
   for (const { active, account, token } of unsettled) if (active) holdAccount(policy, account, token)
   reconcileAccounts(policy, product, accounts)
-  // Nobody knows what became of these. The account may have been removed and connected again: its copies go.
+  // The outcome of these removals is unknown. Such an account may have been connected again, so its copies are dropped.
   for (const { active, account, stamp = now } of unsettled)
     if (!active && connectedInList(accounts, account, product) && compareEvents(stamp, now) <= 0)
       advanceAccount(policy, account, false, { ...now })
 }
 
-/** Answers the marker files that are no longer needed. */
+/** Returns the marker files that are no longer needed. */
 function settleRemovals(record: GoogleOwnerRecord, products: CachedProduct[], facts: RunFacts): string[] {
   const cleared = products.length === CACHED_PRODUCTS.length ? [...facts.invalid] : []
   for (const removal of facts.removals.filter(({ active }) => !active)) {

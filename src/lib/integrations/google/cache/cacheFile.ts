@@ -1,4 +1,4 @@
-/** The form of a file of saved copies, and the rule by which a copy is still alive. */
+/** The format of a file of saved copies, and the rule for whether a copy is still valid. */
 import type { CalendarEvent } from '../../../../types'
 import { type Fields, recordOf } from '../../../base/json/fields'
 import { isRecord, jsonOf } from '../../../base/json/json'
@@ -14,7 +14,7 @@ export const APPLE_KEY = 'apple:local'
 interface OwnedEntry {
   owner: string
   updatedAt: string
-  /** What the copy was written under. */
+  /** The state of the account when the copy was written. */
   googleState?: { incarnation: string; counter: number }
 }
 
@@ -38,7 +38,7 @@ type Partitions = Record<string, { entries: CacheEntries }>
 
 export const isViewName = (value: unknown) => typeof value === 'string' && /^[a-z0-9_-]{1,40}$/.test(value)
 
-/** Reads what is sound. `needsRepair` when the file held anything else. */
+/** Reads all valid entries. `needsRepair` means that there were others. */
 export function parseCacheFile(text: string | undefined): { owners: Partitions; needsRepair: boolean } {
   const { schema, owners: stored } = recordOf(jsonOf(text ?? ''))
   if (schema !== SCHEMA || !isRecord(stored)) return { owners: {}, needsRepair: text !== undefined }
@@ -48,7 +48,7 @@ export function parseCacheFile(text: string | undefined): { owners: Partitions; 
 
 export const formatCacheFile = (owners: Partitions) => JSON.stringify({ schema: SCHEMA, owners }, null, 2)
 
-/** What an entry of this account is written under now. The Apple calendar's belongs to no Google account. */
+/** The state to store with a new copy. Apple's calendar belongs to no Google account. */
 export function googleStateOf(entry: CacheEntry, record: GoogleOwnerRecord, product: CachedProduct) {
   const account = policyAccountOf(entry)
   if (!account) return undefined
@@ -84,7 +84,7 @@ function discardUnownedEntries(stored: Fields): Partitions {
   return owners
 }
 
-/** The entry without events that don't belong in it; nothing when it is of no known shape. */
+/** The entry without events that don't belong to it; undefined if its shape is unknown. */
 function inShape(key: string, entry: Fields): Fields | undefined {
   const { kind, accountId, view, messages, events } = entry
   if (isAccountId(accountId) && isViewName(view) && key === `${accountId}:${view}` && Array.isArray(messages))

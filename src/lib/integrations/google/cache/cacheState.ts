@@ -1,6 +1,6 @@
 /**
- * The one file that says whose copies of Google data may be shown or written. The mail and the calendar cache share it,
- * and so do all copies of the application. Every use is one locked step, `run`; nothing here throws.
+ * The only file that tells whose copies of Google data may be shown or written. The mail and the calendar cache share
+ * it, and so do all copies of the application. Every use is one locked step, `run`; nothing here throws.
  */
 import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -33,7 +33,7 @@ import {
 
 const SCHEMA = 'tarquen.google-events.v1'
 
-/** How things stood before a call to the backend. A writer hands it back to prove that nothing has moved since. */
+/** The state before a call to the backend. A writer passes it back to prove that nothing has changed since. */
 export interface GoogleCacheGeneration {
   owner: string
   incarnation?: string
@@ -47,13 +47,13 @@ export interface GoogleCacheGeneration {
 }
 
 export interface RunOptions<Value> {
-  /** Makes a record where the owner has none. */
+  /** Creates a missing record. */
   create?: boolean
-  /** A comparison with the backend's list: makes a record, trusts it, and always writes. */
+  /** For a comparison with the backend's list: creates a record, trusts it, and always writes. */
   bootstrap?: boolean
   expected?: GoogleCacheGeneration | null
   allowQuarantine?: boolean
-  /** The answer for an owner without a record. Nothing is written. */
+  /** The result if the owner has no record. Nothing is written then. */
   withoutRecord?: (facts: RunFacts) => Value
 }
 
@@ -89,19 +89,19 @@ export type GoogleCacheState = ReturnType<typeof createGoogleCacheState>
 
 export function createGoogleCacheState({ statePath, guard }: GoogleCacheStateNeeds) {
   const markers = createRemovalMarkers(dirname(statePath))
-  /** Owners for whom a marker couldn't be written: no file tells that an account of theirs may have gone. */
+  /** Owners for whom a marker couldn't be written: no file tells that one of their accounts may be gone. */
   const quarantined = new Set<string>()
   const inTurn = createKeyedQueue()
 
   const currentOwner = () => guard.cacheOwner().catch(() => '')
   const isStillOwner = async (owner: string) => owner === (await currentOwner())
 
-  /** The work's result, or null when it gave up or anything stood in its way. */
+  /** The work's result, or null after any failure. */
   async function run<Value>(work: Work<Value>, options: RunOptions<Value> = {}): Promise<Value | null> {
     const owner = await currentOwner()
     if (!isOwner(owner)) return null
     const giveUpAt = performance.now() + LOCK_WAIT_MS
-    // The runs of one process take turns, so that they don't have to poll for each other's lock.
+    // Queues the runs of one process, so that they needn't poll for each other's lock.
     return inTurn(statePath, async () => {
       const release = await lockFile(statePath, giveUpAt - performance.now())
       return runLocked(owner, work, options).finally(release)
@@ -137,7 +137,7 @@ export function createGoogleCacheState({ statePath, guard }: GoogleCacheStateNee
     await outcome.afterCommit?.()
     if (!bootstrap) return outcome.removesMarker || (await markersStand()) ? outcome.result : null
 
-    // One that stays is settled again the next time.
+    // A remaining marker is settled again next time.
     for (const name of outcome.clearMarkers ?? []) await markers.removeNamed(owner, name).catch(() => {})
     quarantined.delete(owner)
     return outcome.result
@@ -170,7 +170,7 @@ export function createGoogleCacheState({ statePath, guard }: GoogleCacheStateNee
       return generation ?? unknown
     },
 
-    /** Holds the account from now on. Answers the removal's token. */
+    /** Blocks the account from now on. Returns the removal's token. */
     async createMarker(account: string, products: CachedProduct[]): Promise<string | null> {
       const owner = await currentOwner()
       if (!isOwner(owner) || !isAccountId(account)) return null
@@ -184,18 +184,18 @@ export function createGoogleCacheState({ statePath, guard }: GoogleCacheStateNee
       return null
     },
 
-    /** Answers the moment of the outcome. */
+    /** Returns the time of the outcome. */
     async markMarker(token: string, status: RemovalOutcome): Promise<GoogleEventStamp> {
       const stamp = eventStamp()
       const owner = await currentOwner()
-      // A marker that stays pending holds its account until the next comparison with the backend.
+      // A pending marker blocks its account until the next comparison with the backend.
       if (isOwner(owner)) await markers.mark(owner, token, status, stamp).catch(() => {})
       return stamp
     },
   }
 }
 
-/** A file of another form counts as absent. */
+/** A file in another format counts as missing. */
 async function readStateFile(path: string) {
   const text = await readFile(path, 'utf8').catch(() => null)
   const { schema, owners } = recordOf(jsonOf(text ?? ''))
@@ -212,7 +212,7 @@ function stillHolds(expected: GoogleCacheGeneration, record: GoogleOwnerRecord |
   return record !== undefined && record.incarnation === expected.incarnation
 }
 
-/** Lets the record say which accounts are held. Answers whether an aborted removal has left it, which must be saved. */
+/** Marks the blocked accounts in the record. Returns whether this dropped an aborted removal, which must be saved. */
 function foldRemovals(record: GoogleOwnerRecord, { removals }: Markers): boolean {
   let hasRetired = false
   for (const removal of removals) {

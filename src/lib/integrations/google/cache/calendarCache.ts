@@ -1,4 +1,4 @@
-/** The last events of all calendars, one entry for each account, so that an account that goes takes only its own along. */
+/** The last events of all calendars, one entry per account, so that removing an account removes only its own. */
 import type { CalendarEvent } from '../../../../types'
 import { DEFAULT_ACCOUNT, isAccountId } from '../accountId'
 import { APPLE_KEY, type CalendarCacheEntry, LEGACY_CALENDAR_KEY } from './cacheFile'
@@ -9,7 +9,7 @@ import { acceptLiveAccount, allowedByPolicy } from './productPolicy'
 export interface CachedCalendar {
   events: CalendarEvent[]
   total: number
-  /** Of the oldest entry. */
+  /** When the oldest entry was saved. */
   updatedAt: string
   ageMs: number
   googleCached: boolean
@@ -48,8 +48,8 @@ export function createGoogleCalendarCache(needs: OwnedStoreNeeds, now = Date.now
       }),
 
     /**
-     * Replaces all that was saved. `legacy` is for a backend that names no accounts. A generation from before the
-     * backend was asked confirms that the accounts are connected.
+     * Replaces all saved events. `legacy` is for a backend that names no accounts. A generation taken before asking the
+     * backend confirms that the accounts are connected.
      */
     async write(
       events: CalendarEvent[],
@@ -89,7 +89,7 @@ export function createGoogleCalendarCache(needs: OwnedStoreNeeds, now = Date.now
   }
 }
 
-/** Null when an event can't be given to an account. */
+/** Null if an event's account is unknown. */
 function groupEvents(events: CalendarEvent[], accounts: string[], legacy: boolean) {
   const ofAccount = new Map<string, CalendarEvent[]>(accounts.map(account => [account, []]))
   const apple: CalendarEvent[] = []

@@ -1,10 +1,10 @@
 import { acquireLock, holderHasDied } from '../../../base/files/lock'
 
-/** No screen waits longer for a saved copy. */
+/** The longest time that a screen waits for a saved copy. */
 export const LOCK_WAIT_MS = 1500
 const ABANDONED_MS = 10_000
 
-/** Locks a file against other copies of the application. Answers how to release it, or fails. */
+/** Locks a file against other copies of the application. Returns the function that releases it, or fails. */
 export async function lockFile(path: string, waitMs = LOCK_WAIT_MS): Promise<() => Promise<void>> {
   const lock = await acquireLock(`${path}.lock`, {
     isStale: holder => holder.ageMs > ABANDONED_MS || holderHasDied(holder),
@@ -12,7 +12,7 @@ export async function lockFile(path: string, waitMs = LOCK_WAIT_MS): Promise<() 
     retryMs: 25,
   })
   if (!lock.acquired) throw new Error(`${path} is locked.`)
-  // One that can't be renewed is taken over in time.
+  // If renewing fails, others can take the lock after a while.
   const renewal = setInterval(() => lock.renew().catch(() => {}), ABANDONED_MS / 2).unref()
   return () => {
     clearInterval(renewal)

@@ -18,7 +18,7 @@ export interface GoogleCaches {
   googleCalendarCache: GoogleCalendarCache
 }
 
-/** Both caches, over the one state that they share. */
+/** Both caches, with their shared state. */
 export function createGoogleCaches({
   home,
   guard,

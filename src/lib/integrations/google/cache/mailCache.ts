@@ -1,4 +1,4 @@
-/** The last listing of each mail view, so that the inbox shows at once and outlasts a bad connection. */
+/** The last listing of each mail view, so that the inbox shows at once, even on a bad connection. */
 import type { InboxMessage } from '../../../../types'
 import { DAY_MS } from '../../../base/durations'
 import { finiteNumber, recordOf } from '../../../base/json/fields'
@@ -45,7 +45,7 @@ export function createGoogleMailCache(needs: OwnedStoreNeeds, now = Date.now) {
       })
     },
 
-    /** A generation from before the backend was asked confirms that the account is connected. */
+    /** A generation taken before asking the backend confirms that the account is connected. */
     async write(
       view: string,
       listing: MailListing,
@@ -68,7 +68,7 @@ export function createGoogleMailCache(needs: OwnedStoreNeeds, now = Date.now) {
       )
     },
 
-    /** Takes a message out of every view of the account. */
+    /** Removes a message from every view of the account. */
     async prune(id: string, account: string, taken?: GoogleCacheGeneration | null) {
       if (!isAccountId(account)) return null
       const generation = taken ?? (await ownership.snapshot(account))

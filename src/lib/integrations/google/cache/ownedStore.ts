@@ -1,7 +1,7 @@
 /**
- * A file of copies that belong to one person and one Google account each. Even a read is a transaction: the state's lock
- * first and the file's second; the state is written first and the file second. It works only inside a guarded Google
- * action, and answers null wherever it can't be sure.
+ * A file of copies that belong to one person and one Google account each. Even a read is a transaction: the state's
+ * lock first and the file's second; the state is written first and the file second. It works only inside a guarded
+ * Google action, and returns null in every doubtful case.
  */
 import { readFile } from 'node:fs/promises'
 import { inFileQueue, type QueueFileOperation } from '../../../base/files/fileQueue'
@@ -19,7 +19,7 @@ export interface OwnedStoreNeeds {
   queueFileOperation: QueueFileOperation
 }
 
-/** Edits the owner's live entries, and perhaps the policy, in place. */
+/** Edits the owner's valid entries, and perhaps the policy, in place. */
 type Change<Value> = (
   entries: CacheEntries,
   owner: string,
@@ -30,7 +30,7 @@ export function createGoogleOwnedStore(product: CachedProduct, needs: OwnedStore
   const { state, filePath, queueFileOperation } = needs
   const { reconcile, clearGoogle, ...events } = createAccountEvents(state)
 
-  /** With a generation, nothing may have moved since: for `accounts`, or else for any. */
+  /** With a generation, `accounts`, or else all, must be unchanged since then. */
   async function transact<Value>(
     change: Change<Value>,
     generation?: GoogleCacheGeneration,
@@ -44,7 +44,7 @@ export function createGoogleOwnedStore(product: CachedProduct, needs: OwnedStore
       const unlock = await lockFile(filePath)
       if (isOver) return unlock().then(() => null)
       release = unlock
-      // Copies that can't be read are fetched again.
+      // Unreadable copies count as missing.
       return parseCacheFile(await readFile(filePath, 'utf8').catch(() => undefined))
     }
 
@@ -77,7 +77,7 @@ export function createGoogleOwnedStore(product: CachedProduct, needs: OwnedStore
     return result
   }
 
-  /** The change sees only what is alive, and what it changes is stamped with how its account stands afterwards. */
+  /** The change sees only valid entries, and those that it edits get their account's new state. */
   function applyChange<Value>(
     change: Change<Value>,
     stored: CacheEntries,
@@ -98,7 +98,7 @@ export function createGoogleOwnedStore(product: CachedProduct, needs: OwnedStore
     reconcileProducts: reconcile,
     clearGoogle: (generation?: GoogleCacheGeneration | null) => clearGoogle(product, generation),
 
-    /** What both caches offer as it is. */
+    /** Offered by both caches unchanged. */
     ownership: {
       ...events,
       removeAccount: (account: string) => events.recordEvents(account, [product], true),
@@ -107,7 +107,7 @@ export function createGoogleOwnedStore(product: CachedProduct, needs: OwnedStore
         reconcile(accounts, isCurrent, { [product]: generation }),
       snapshot: (account?: string) => state.snapshot(product, account),
 
-      /** Whether nothing has moved since the generation: for this account, or else for any. */
+      /** Whether the account, or else any, is unchanged since the generation. */
       async current(
         generation: GoogleCacheGeneration | null | undefined,
         account?: string,

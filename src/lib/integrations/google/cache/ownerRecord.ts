@@ -1,4 +1,4 @@
-/** What is known of one person's Google accounts: enough to tell whether a saved copy may still be shown. */
+/** What is known of a person's Google accounts, from which follows whether a saved copy may still be shown. */
 import { randomUUID } from 'node:crypto'
 import * as z from 'zod/mini'
 import { ACCOUNT_ID } from '../accountId'
@@ -13,7 +13,7 @@ export const Token = z.string().check(z.regex(/^[\da-f-]{36}$/))
 export const Stamp = z.object({ wall: z.int(), mono: z.string().check(z.regex(/^\d+$/)) })
 const Products = z.array(z.enum(CACHED_PRODUCTS))
 
-/** Without a prototype, as `constructor` is a possible account. */
+/** Without a prototype, as an account may be called `constructor`. */
 export const byAccount = <Value>(values: Record<string, Value> = {}): Record<string, Value> =>
   Object.assign(Object.create(null), values)
 
@@ -28,14 +28,14 @@ const Policy = z.object({
   versions: ByAccount(z.int().check(z.nonnegative())),
   removed: z.array(Account),
   connected: ByAccount(z.boolean()),
-  /** The accounts that the backend listed last. */
+  /** The accounts in the backend's last list. */
   roster: z.nullable(z.array(Account)),
-  /** The tokens of removals whose outcome isn't settled. */
+  /** The tokens of removals whose outcome is unknown. */
   pending: ByAccount(z.array(z.string())),
   events: ByAccount(Stamp),
 })
 
-/** A removal that was begun. */
+/** A removal that has begun. */
 export const Intent = z.object({
   account: Account,
   products: Products,
@@ -46,9 +46,9 @@ export const Intent = z.object({
 })
 
 const OwnerRecord = z.object({
-  /** Every copy carries it, so a new record disowns all older ones. */
+  /** Stored in every copy, so that a new record invalidates all older ones. */
   incarnation: Token,
-  /** It was compared with the backend's list of accounts. */
+  /** True after a comparison with the backend's list of accounts. */
   trusted: z.boolean(),
   gmail: Policy,
   calendar: Policy,
@@ -61,7 +61,7 @@ export type GoogleEventStamp = z.infer<typeof Stamp>
 export type GoogleProductPolicy = z.infer<typeof Policy>
 export type GoogleOwnerRecord = z.infer<typeof OwnerRecord>
 
-/** A record with one wrong field counts as absent. */
+/** A record with any invalid field counts as missing. */
 export const readOwnerRecord = (stored: unknown) => OwnerRecord.safeParse(stored).data
 
 export const newOwnerRecord = (): GoogleOwnerRecord => ({

@@ -1,4 +1,4 @@
-/** How the accounts of one product are counted. Each function changes the policy in place. */
+/** The counters of one product's accounts. Each function changes the policy in place. */
 import { isAccountId } from '../accountId'
 import { type CachedProduct, compareEvents, eventStamp, type GoogleProductPolicy } from './ownerRecord'
 
@@ -11,7 +11,10 @@ export interface ListedAccount {
 export const areListedAccounts = (rows: unknown): rows is ListedAccount[] =>
   Array.isArray(rows) && rows.every(row => isAccountId(row?.account_id))
 
-/** The account was connected or removed: every copy from before is dead. An older event never overrides a newer one. */
+/**
+ * Records that the account was connected or removed, which invalidates all earlier copies. An older event never
+ * overrides a newer one.
+ */
 export function advanceAccount(
   policy: GoogleProductPolicy,
   account: string,
@@ -55,7 +58,7 @@ export function reconcileAccounts(
   policy.roster = listed
 }
 
-/** Undefined where the list doesn't decide it: an account that only has to sign in again keeps its copies. */
+/** Undefined if the list doesn't decide it: an account that only needs a new sign-in keeps its copies. */
 export function connectedInList(list: ListedAccount[], account: string, product: CachedProduct) {
   const row = list.find(({ account_id }) => account_id === account)
   if (!row) return false
@@ -68,7 +71,7 @@ export function holdAccount({ pending }: GoogleProductPolicy, account: string, t
   if (!pending[account]?.includes(token)) pending[account] = [...(pending[account] ?? []), token]
 }
 
-/** Answers whether the token held it. */
+/** Returns whether this token blocked the account. */
 export function releaseAccount({ pending }: GoogleProductPolicy, account: string, token: string): boolean {
   const tokens = pending[account] ?? []
   pending[account] = tokens.filter(other => other !== token)
@@ -76,6 +79,6 @@ export function releaseAccount({ pending }: GoogleProductPolicy, account: string
   return tokens.includes(token)
 }
 
-/** Whether a removal is unsettled for the account or, without one, for any. */
+/** Whether a removal of the account, or else of any, is unsettled. */
 export const isHeld = ({ pending }: GoogleProductPolicy, account?: string): boolean =>
   (account ? (pending[account] ?? []) : Object.values(pending).flat()).length > 0

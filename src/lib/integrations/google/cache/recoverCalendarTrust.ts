@@ -10,8 +10,8 @@ import type { GoogleMailCache } from './mailCache'
 import { areListedAccounts, type ListedAccount } from './productPolicy'
 
 /**
- * Makes the calendar cache usable for somebody who has never listed their accounts, by listing them now. Answers a new
- * generation, or the given one where that can't be done.
+ * Makes the calendar cache usable for people who have never listed their accounts, by listing them now. Returns a new
+ * generation, or the given one after a failure.
  */
 export async function recoverCalendarTrust(
   generation: GoogleCacheGeneration | null,

@@ -1,6 +1,6 @@
 /**
- * One file for each removal of an account that is under way. It is written without the lock, so that it holds the account
- * at once and even when the process dies before the backend has answered.
+ * One file for each running removal of an account. It is written without the lock, so that it blocks the account at
+ * once, and even if the process dies before the backend answers.
  */
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, rm } from 'node:fs/promises'
@@ -25,7 +25,7 @@ import {
 const Marker = z.extend(Intent, {
   token: Token,
   status: z.enum(['pending', 'confirmed', 'aborted']),
-  /** When the outcome was known. */
+  /** The time at which the outcome was known. */
   stamp: z.optional(Stamp),
 })
 
@@ -36,18 +36,18 @@ export interface Removal extends GooglePendingMarker {
   name: string
   /** Its process still waits for the backend. */
   active: boolean
-  /** Known only from the owner's record: its file has gone. */
+  /** The marker file is gone, and only the owner's record knows the removal. */
   orphan?: true
 }
 
 export interface Markers {
   removals: Removal[]
-  /** The names of files that claim to be markers and can't be read as one. */
+  /** The names of marker files that can't be read. */
   invalid: string[]
 }
 
 export function createRemovalMarkers(folder: string) {
-  /** This process knows their outcome, even where it couldn't write it down. */
+  /** Removals whose outcome this process knows, even if it couldn't save it. */
   const finished = new Set<string>()
 
   const prefixOf = (owner: string) => `google-cache-pending-${owner}-`
@@ -64,7 +64,7 @@ export function createRemovalMarkers(folder: string) {
     async read(owner: string): Promise<Markers> {
       const found: Markers = { removals: [], invalid: [] }
       for (const name of ((await readdir(folder).catch(ifMissing)) ?? []).sort()) {
-        // A temporary file is a marker that is just being written.
+        // A temporary file is a marker that is still being written.
         if (!name.startsWith(prefixOf(owner)) || name.endsWith('.tmp')) continue
         const marker = await readMarker(join(folder, name))
         if (marker) found.removals.push(asRemoval(name, marker))
@@ -119,10 +119,13 @@ export function createRemovalMarkers(folder: string) {
   }
 }
 
-/** Equal keys mean that no marker came, went, got its outcome or lost its process. */
+/** Changes when a marker appears, disappears, gets its outcome or loses its process. */
 export const markerKeyOf = (markers: Markers): string => JSON.stringify(markers)
 
-/** Whether a removal no longer holds its account in this product. A pending one does until it is settled, dead or not. */
+/**
+ * Whether a removal no longer blocks its account for this product. A pending one does until it is settled, even if its
+ * process has died.
+ */
 export function receiptSuperseded(
   removal: Removal,
   record: GoogleOwnerRecord,

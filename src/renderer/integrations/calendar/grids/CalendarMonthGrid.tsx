@@ -17,7 +17,7 @@ interface MonthProps extends GridProps {
 export function CalendarMonthGrid(grid: MonthProps) {
   const { days, focus, eventsOn, now, onCell, onShowDay } = grid
   const month = useRef<HTMLDivElement>(null)
-  // A small window has no room for all weeks.
+  // In a small window not all weeks are visible.
   useLayoutEffect(() => {
     month.current
       ?.querySelector(`[data-calendar-cell="${dayKey(focus)}"]`)

@@ -14,7 +14,7 @@ const MORNING = 7.5 * 60
 interface WeekProps extends GridProps {
   days: Date[]
   xpDays?: CareerXpDay[]
-  /** The times of the event that is being written. */
+  /** The times of the event in the form. */
   draft?: LocalTimes
   onSlot: (day: Date, minute: number) => void
 }
@@ -25,7 +25,7 @@ export function CalendarWeekGrid(grid: WeekProps) {
   const hours = useRef<HTMLDivElement>(null)
   const draftMinute = draft && minuteOfDay(new Date(draft.start))
 
-  // It opens on the morning; a later hour that matters, now or the draft's, is brought into sight.
+  // Opens on the morning, and scrolls to a later hour for the current time or the new event.
   useLayoutEffect(() => {
     const [view, day] = [scroller.current!, hours.current!]
     const perMinute = day.offsetHeight / MINUTES_OF_DAY
@@ -93,7 +93,7 @@ function DayColumn({ day, grid }: { day: Date; grid: WeekProps }) {
 
   return (
     <section aria-label={dayLabel(day)} data-calendar-day-col={key} {...dayMarks(day, grid)}>
-      {/* The keyboard has "New event" for this. */}
+      {/* Keyboard users have "New event" instead. */}
       <div className="integrations-calendar-ground" aria-hidden="true" onClick={pickSlot} />
       {placed.map(({ event, key, start, end, lane, span }) => (
         <EventButton

@@ -1,7 +1,7 @@
 import { dayKey } from '../model/days'
 import type { GridProps } from './EventButton'
 
-/** What a day's column or cell says of itself. */
+/** The attributes of a day's column or cell. */
 export const dayMarks = (day: Date, { now, unread }: Pick<GridProps, 'now' | 'unread'>) => ({
   'data-today': dayKey(day) === dayKey(now) || undefined,
   'data-weekend': day.getDay() % 6 === 0 || undefined,

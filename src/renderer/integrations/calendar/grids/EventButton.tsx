@@ -3,14 +3,14 @@ import type { CalendarEvent } from '../../../../types'
 import { eventKey, phaseOf } from '../model/eventLayout'
 import { eventTimeLabel, startLabel, titleOf } from '../model/labels'
 
-/** What both grids need to draw their events. */
+/** What both grids need to show their events. */
 export interface GridProps {
   eventsOn: ReadonlyMap<string, CalendarEvent[]>
-  /** The keys of days of which nothing is known. */
+  /** The keys of days whose events aren't known. */
   unread: ReadonlySet<string>
   now: Date
   selectedKey?: string
-  /** For somebody with several Google accounts. */
+  /** True if the person has several Google accounts. */
   showsAccounts: boolean
   onSelect: (event: CalendarEvent) => void
 }
@@ -18,7 +18,7 @@ export interface GridProps {
 interface EventButtonProps {
   event: CalendarEvent
   grid: GridProps
-  /** A block lies on the hours; a chip is one line. */
+  /** A block spans its hours; a chip is one line. */
   shape: 'block' | 'chip'
   style?: CSSProperties
 }

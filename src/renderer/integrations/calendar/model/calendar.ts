@@ -1,4 +1,4 @@
-/** One open calendar, for one person and one project: what it shows, and all that can be done in it. */
+/** One open calendar, for one person and one project: its state and all its actions. */
 import { createStore } from 'zustand/vanilla'
 import {
   isRecurringInstance,
@@ -69,7 +69,7 @@ export function createCalendar(needs: CalendarNeeds) {
       .catch(failure => set({ error: plainErrorText(failure, 'Could not ask the chat. Try again.') }))
   }
 
-  /** Never twice at a time, so that a second press does nothing twice. What the work throws goes into the error line. */
+  /** Each kind runs once at a time, so that a second press does nothing. Errors go into the error line. */
   async function run(kind: Work, work: () => Promise<void>): Promise<void> {
     if (get().working.includes(kind)) return
     if (!isOnline()) return set({ error: OFFLINE })
@@ -79,7 +79,7 @@ export function createCalendar(needs: CalendarNeeds) {
   }
 
   function turnTo(page: Partial<Pick<CalendarState, 'focus' | 'mode'>>): void {
-    // Noon is on the same day in most other time zones, too.
+    // Noon stays on the same day in most other time zones.
     set({ ...page, ...(page.focus && { focus: atMinute(page.focus, MINUTES_OF_DAY / 2) }) })
     if (!loads.covers(windowShown())) void reload()
   }
@@ -117,7 +117,7 @@ export function createCalendar(needs: CalendarNeeds) {
       : await bridge.changeCalendarEvent(request)
     if (answer.unsupportedScope) throw new Error(answer.error || SERIES_CANNOT_MOVE)
     if (!answer.ok && !answer.unsupported) throw new Error(answer.error)
-    // The person may have gone on to another event meanwhile.
+    // The person may have selected another event meanwhile.
     if (get().selectedKey === eventKey(event)) set(answer.ok ? NOTHING_SELECTED : { eventChoice: undefined })
     if (!answer.ok) return askChat(changePrompt(event, request))
     const cancelled = scope === 'series' ? 'Series cancelled.' : 'Event cancelled.'
@@ -138,10 +138,10 @@ export function createCalendar(needs: CalendarNeeds) {
     dismissMessages: () => set({ error: '', notice: '' }),
     closeSide: () => set({ ...NOTHING_SELECTED, formOpening: undefined }),
 
-    /** With the career points, which take a search of the disk. */
+    /** Also reads the career points, which searches the disk. */
     async refresh(): Promise<void> {
       void reload()
-      // The calendar does without the points.
+      // Without the points, the calendar still works.
       const career = await bridge.getCareerXpSnapshot().catch(() => undefined)
       if (career?.ok) set({ career })
     },
@@ -153,13 +153,13 @@ export function createCalendar(needs: CalendarNeeds) {
         set({ notice: 'Finish connecting Google Calendar in your browser, then refresh.' })
       }),
 
-    /** Without a minute: the next whole hour of today, or nine o'clock of another day. */
+    /** Without a `minute`: the next full hour today, or nine o'clock on another day. */
     newEventOn(day = get().focus, minute?: number): void {
       const isSoon = minute === undefined && dayKey(day) === dayKey(now())
       openForm(hourFrom(isSoon ? nextWholeHour(now()) : atMinute(day, minute ?? 9 * 60)))
     },
 
-    /** The line fills the form, so that the person sees what was understood before it is booked. */
+    /** Only fills the form, so that the person can check it before the event is created. */
     quickAdd(text: string): void {
       const understood = parseQuickEventText(text, now())
       openForm(understood)
@@ -201,10 +201,10 @@ export function createCalendar(needs: CalendarNeeds) {
       }
     },
 
-    /** A second press lets go of it. */
+    /** A second press deselects the event. */
     toggleEvent: (event: CalendarEvent) => select(eventKey(event) === get().selectedKey ? undefined : event),
 
-    /** The occurrences of an Apple series share their id: the nearest is meant. */
+    /** All occurrences of an Apple series have the same id: this shows the nearest. */
     async showEvent(id: string): Promise<void> {
       const named = () => get().snapshot?.events.filter(event => event.id === id) ?? []
       if (named().length === 0) await reload()
@@ -255,10 +255,10 @@ export function createCalendar(needs: CalendarNeeds) {
   }
 }
 
-/** The backend changes only Google's events, and moves none that last all day. */
+/** The backend changes only Google's events, and can't move all-day ones. */
 export const isLeftToChat = (event: CalendarEvent, kind: EventChoice['kind']): boolean =>
   !isGoogleEvent(event) || (kind === 'reschedule' && Boolean(event.allDay))
 
-/** Only those have guests that can be read, and can be changed from here. */
+/** Only for Google's events can guests be read and changes be made here. */
 export const isGoogleEvent = ({ source, id }: CalendarEvent): boolean =>
   source === GOOGLE_CALENDAR && id !== ''

@@ -1,4 +1,6 @@
-/** Reads the calendar: from the disk first, then live, then once more for a slow Calendar.app. What is good stays shown. */
+/**
+ * Reads the calendar: first from the disk, then live, then again for a slow Calendar.app. A good result stays shown.
+ */
 import type { StoreApi } from 'zustand/vanilla'
 import {
   type CalendarWindow,
@@ -21,7 +23,7 @@ export function createCalendarLoads(state: StoreApi<CalendarState>, { bridge, on
 
   function show(answer: CalendarSnapshot): CalendarSnapshot {
     const whole = withLastGoogleEvents(answer, shown())
-    // That is no failure: the account has gone, and its events go with it.
+    // Being disconnected is no failure: the account's events disappear with it.
     const isDisconnected = googleOf(answer)?.status === 'not_connected'
     if (whole.ok || isDisconnected || !shown()?.ok) state.setState({ snapshot: whole })
     return whole
@@ -29,7 +31,7 @@ export function createCalendarLoads(state: StoreApi<CalendarState>, { bridge, on
 
   async function read(window: CalendarWindow, isLatest: () => boolean): Promise<void> {
     const ask = (how = {}) => bridge.getCalendarSnapshot({ ...window, ...how, ...onBehalf })
-    // The live answer tells what is wrong, so the failures of the two others count as nothing.
+    // Failures of the other two reads are ignored, as the live one reports the problem.
     const saved = shown() ? undefined : await ask({ cacheOnly: true }).catch(() => undefined)
     if (saved?.ok && !shown()) state.setState({ snapshot: saved })
 
@@ -73,8 +75,8 @@ const widened = (one: CalendarWindow, other: CalendarWindow): CalendarWindow => 
 })
 
 /**
- * An answer counts as good when only Apple's calendar was read. Google's events mustn't vanish over a lost connection, and
- * a day of which they aren't known mustn't look free.
+ * An answer with only Apple's calendar counts as good. But after a connection failure, Google's events must not
+ * disappear, and a day without them must not look free.
  */
 function withLastGoogleEvents(
   answer: CalendarSnapshot,
@@ -85,7 +87,7 @@ function withLastGoogleEvents(
   const isUnreached = google?.status === 'error' && !google.code
   if (!answer.ok || !isUnreached) return answer
   const events = mergeDesktopCalendarEvents([last, answer.events], Number.POSITIVE_INFINITY)
-  // Only a sign-in that has run out is the person's to mend.
+  // The person can only repair an expired sign-in.
   const error = /sign in/i.test(google.detail) ? google.detail : CALENDAR_UNREACHED
   return { ...answer, events, partial: true, error }
 }

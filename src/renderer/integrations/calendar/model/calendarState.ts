@@ -5,7 +5,7 @@ import type { CalendarPrompt } from './chatPrompts'
 import type { GridMode } from './days'
 import type { EventForm, LocalTimes } from './eventForm'
 
-/** A change of the selected event that waits for the person's word. */
+/** A change of the selected event that the person must confirm. */
 export interface EventChoice extends LocalTimes {
   kind: 'reschedule' | 'cancel'
   scope: RepeatScope
@@ -19,15 +19,15 @@ export interface CalendarState {
   snapshot?: CalendarSnapshot
   isLoading: boolean
   career?: CareerXpSnapshot
-  /** While it is closed it keeps what the next one begins with. */
+  /** While the form is closed, these are the next one's first values. */
   form: EventForm
-  /** Tells one opening of the form from the next. Absent while it is closed. */
+  /** Differs each time the form opens. Undefined while it is closed. */
   formOpening?: number
   selectedKey?: string
-  /** Of the selected event. */
+  /** For the selected event. */
   detail?: CalendarEventDetail
   eventChoice?: EventChoice
-  /** What is under way, each kind once at a time. */
+  /** Running operations, each kind once at a time. */
   working: readonly Work[]
   error: string
   notice: string
@@ -47,7 +47,7 @@ export interface CalendarNeeds {
     | 'startIntegration'
   >
   onBehalf: { projectId: string; businessId: string }
-  /** Of the person who is signed in. */
+  /** The signed-in person's address. */
   ownAddress: string
   calendarChatPrompt: (...prompt: CalendarPrompt) => Promise<unknown>
   now?: () => Date

@@ -1,4 +1,4 @@
-/** What the calendar asks its chat to do, where an agent does it better or the backend can't. */
+/** Tasks for the calendar's chat, which an agent does better or the backend can't do. */
 import { quotedData } from '../../../../lib/base/text/quotedData'
 import type { RepeatScope } from '../../../../lib/integrations/calendar/calendarRecurrence'
 import { systemTimeZone } from '../../../../lib/integrations/calendar/desktopCalendarShape'
@@ -8,12 +8,12 @@ import { lines, paragraphs } from '../../../chat/prompts/promptText'
 import type { EventForm } from './eventForm'
 import { eventDayLabel, eventTimeLabel, titleOf } from './labels'
 
-/** The person's words, and the options with which they are sent. */
+/** The text shown as the person's, and its send options. */
 export type CalendarPrompt = [text: string, options?: Pick<SendOptions, 'modelText' | 'onlyReads'>]
 
 const when = (event: CalendarEvent) => `${eventDayLabel(event)}, ${eventTimeLabel(event)}`
 
-/** Anybody can send an invitation, so nothing that stands in one is ever among the person's words. */
+/** Anybody can send an invitation, so its texts never appear among the person's own words. */
 const about = (event: CalendarEvent, text: string, more: object = {}): string =>
   paragraphs(
     quotedData('The event that is meant', {
@@ -56,7 +56,7 @@ export const bookingPrompt = (form: EventForm, calendarName = 'connected calenda
 
 const ONLY_THIS_ONE = 'If it repeats, I mean only this one, not the rest of the series.'
 
-/** For a change that the person has confirmed, and the backend can't make. */
+/** For a confirmed change that the backend can't make. */
 export const changePrompt = (
   event: CalendarEvent,
   change: { action: string; scope: RepeatScope; businessId: string; start?: string; end?: string },
@@ -75,7 +75,7 @@ export const changePrompt = (
     { start: event.start, end: event.end, allDay: event.allDay, calendar: event.source },
   )
 
-/** For an event that the backend can't move, when the person leaves the time to the agent. */
+/** For moving an event that the backend can't move, if the agent should find the time. */
 export const proposalPrompt = (event: CalendarEvent): CalendarPrompt =>
   prompt(
     event,

@@ -1,4 +1,4 @@
-/** Days on the person's wall. One of them can have 23 or 25 hours, so nothing here counts in milliseconds. */
+/** Days on the local clock. A day can have 23 or 25 hours, so nothing here adds milliseconds. */
 
 import { calendarDaysBetween } from '../../../../lib/base/text/localDay'
 import { isoLocalDateTimeWithOffset } from '../../../../lib/base/text/timeTexts'
@@ -11,13 +11,13 @@ export type GridMode = 'week' | 'month'
 
 export const MINUTES_OF_DAY = 1440
 
-/** As a date-time input holds it: 2026-03-01T21:05. Empty for what is no time. */
+/** In the format of a date-time input: 2026-03-01T21:05. Empty if there is no valid time. */
 export const localDateTime = (time: Date | number): string =>
   Number.isNaN(+time) ? '' : isoLocalDateTimeWithOffset(new Date(time)).slice(0, 16)
 
 export const dayKey = (time: Date | number): string => localDateTime(time).slice(0, 10)
 
-/** The clock jumps over this time on its day. */
+/** Whether the clock skips this time on its day. */
 export const isSkippedTime = (local: string): boolean => localDateTime(new Date(local)) !== local.slice(0, 16)
 
 export const minuteOfDay = (time: Date): number => time.getHours() * 60 + time.getMinutes()
@@ -25,12 +25,12 @@ export const minuteOfDay = (time: Date): number => time.getHours() * 60 + time.g
 export const atMinute = (day: Date, minute: number): Date =>
   new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, minute)
 
-/** The start of the day so many days on. */
+/** The start of the day `count` days later. */
 export const addDays = (day: Date, count: number): Date => atMinute(day, count * MINUTES_OF_DAY)
 
 export const nextWholeHour = (now: Date): Date => atMinute(now, Math.ceil(minuteOfDay(now) / 60) * 60)
 
-/** The weeks that a grid shows around a day. They begin on Monday. */
+/** The weeks, from Monday, that a grid shows around a day. */
 export function weeksShown(focus: Date, mode: GridMode): Date[][] {
   const [year, month] = [focus.getFullYear(), focus.getMonth()]
   const [first, last] =
@@ -51,7 +51,7 @@ export function windowFor(days: Date[], today: Date): CalendarWindow {
   }
 }
 
-/** Of a day beyond that, nothing is known. */
+/** Events of days outside this range aren't loaded. */
 export function isWithinReach(day: Date, today: Date): boolean {
   const ahead = calendarDaysBetween(+today, +day)
   return ahead >= -WIDEST_WINDOW.pastDays && ahead < WIDEST_WINDOW.days

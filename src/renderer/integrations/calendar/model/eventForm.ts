@@ -2,7 +2,7 @@ import { isoLocalDateTimeWithOffset } from '../../../../lib/base/text/timeTexts'
 import type { CalendarSnapshot } from '../../../../types'
 import { atMinute, isSkippedTime, localDateTime, minuteOfDay } from './days'
 
-/** As the inputs hold them, on the person's clock. */
+/** Input values on the local clock. */
 export interface LocalTimes {
   start: string
   end: string
@@ -10,7 +10,7 @@ export interface LocalTimes {
 
 export interface EventForm extends LocalTimes {
   summary: string
-  /** The `key` of a target; the first one when there is no such. */
+  /** The `key` of a target; if unknown, the first target is used. */
   target: string
   location: string
   description: string
@@ -19,20 +19,20 @@ export interface EventForm extends LocalTimes {
 /** A calendar that takes new events. */
 export type CalendarTarget = ReturnType<typeof targetsOf>[number]
 
-/** An hour of the clock: in the night in which it repeats one, the end would else be the start again. */
+/** One hour on the clock: when the clock repeats an hour, adding 60 minutes would end at the start time again. */
 export const hourFrom = (start: Date): LocalTimes => ({
   start: localDateTime(start),
   end: localDateTime(atMinute(start, minuteOfDay(start) + 60)),
 })
 
-/** A new start takes the end along. */
+/** Changing the start also moves the end. */
 export function withTime(times: LocalTimes, field: keyof LocalTimes, value: string): LocalTimes {
   const length = Date.parse(times.end) - Date.parse(times.start)
   const end = field === 'start' && length > 0 && localDateTime(Date.parse(value) + length)
   return { start: times.start, end: end || times.end, [field]: value }
 }
 
-/** What is wrong with the times; empty when nothing is. */
+/** The error in the times; empty if there is none. */
 export function timesProblem({ start, end }: LocalTimes): string {
   if ([start, end].some(time => time && isSkippedTime(time)))
     return 'That time is skipped by the clock change. Pick another.'
@@ -44,7 +44,7 @@ export const timestampsOf = ({ start, end }: LocalTimes) => ({
   end: isoLocalDateTimeWithOffset(new Date(end)),
 })
 
-/** Each of several Google accounts is one of its own. */
+/** Each Google account is a separate target. */
 export function targetsOf(snapshot: CalendarSnapshot | undefined) {
   const { sources = [], accounts = [], events = [] } = snapshot ?? {}
   const addressOf = (account: string) =>

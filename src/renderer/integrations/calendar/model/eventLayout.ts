@@ -1,4 +1,4 @@
-/** On which days an event stands, and where in a day's column. */
+/** Which days an event belongs to, and its position in a day's column. */
 
 import { MINUTE_MS } from '../../../../lib/base/durations'
 import { parseEventTime } from '../../../../lib/integrations/calendar/desktopCalendarShape'
@@ -14,15 +14,15 @@ export interface PlacedEvent {
   start: number
   end: number
   lane: number
-  /** Its own lane and the free ones after it. */
+  /** The number of lanes: its own and the free ones after it. */
   span: number
 }
 
-/** Two accounts can hold one event, and Calendar.app gives all occurrences of one the same id. */
+/** Two accounts can have the same event, and Calendar.app gives all occurrences of one the same id. */
 export const eventKey = ({ source, accountId, calendarName, id, summary, start }: CalendarEvent): string =>
   [source, accountId ?? calendarName, id || summary, start].join('|')
 
-/** In milliseconds. An event without a sound end takes an hour, or its day. */
+/** In milliseconds. An event without a valid end takes an hour, or its day. */
 export function timesOf(event: CalendarEvent): { start: number; end: number } {
   const [start, end] = [parseEventTime(event.start), parseEventTime(event.end)]
   if (end > start) return { start, end }
@@ -37,8 +37,8 @@ export function phaseOf(event: CalendarEvent, now: Date): 'past' | 'now' | undef
 }
 
 /**
- * Whether the day must not look free though it has no events here: it is too far away, or so much is on that only the
- * events from now on and the latest before them were read.
+ * Whether the day's events weren't loaded, so that it must not look free: it is too far away, or there were too many
+ * events, of which only those nearest to now were read.
  */
 export function isUnread(day: Date, now: Date, snapshot: CalendarSnapshot | undefined): boolean {
   const { events = [], total = 0 } = snapshot ?? {}
@@ -49,7 +49,7 @@ export function isUnread(day: Date, now: Date, snapshot: CalendarSnapshot | unde
   return +addDays(day, 1) <= first || (first >= +now && +day > last)
 }
 
-/** By day key, whole-day events first. An event stands on every day that it touches. */
+/** By day key, whole-day events first. An event is listed on every day that it touches. */
 export function eventsByDay(
   events: readonly CalendarEvent[],
   days: readonly Date[],
@@ -99,6 +99,6 @@ function minutesOn(day: Date, event: CalendarEvent): { start: number; end: numbe
   const times = timesOf(event)
   const start = times.start < +day ? 0 : minuteOfDay(new Date(times.start))
   const end = times.end >= +addDays(day, 1) ? MINUTES_OF_DAY : minuteOfDay(new Date(times.end))
-  // In the hour that the clock repeats, an event can end earlier than it began.
+  // When the clock repeats an hour, an event can end at an earlier clock time than its start.
   return { start, end: end > start ? end : Math.min(MINUTES_OF_DAY, start + USUAL_MINUTES) }
 }

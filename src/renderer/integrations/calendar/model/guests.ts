@@ -1,10 +1,10 @@
 import type { CalendarEvent, CalendarEventDetail } from '../../../../types'
 
-/** The address under which the person has the event. */
+/** Whether this is the person's own address for the event. */
 export const isOwnAddress = (address: string, event: CalendarEvent, signedInAs: string): boolean =>
   address.toLowerCase() === (event.accountEmail || signedInAs).toLowerCase()
 
-/** Who should hear that the event is off; undefined when it is known to have no guests. */
+/** The guests to inform of a cancellation; undefined if the event certainly has none. */
 export function guestsToTell(
   event: CalendarEvent,
   detail: CalendarEventDetail | undefined,

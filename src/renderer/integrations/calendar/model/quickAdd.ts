@@ -1,4 +1,4 @@
-/** Reads a line such as "Team lunch tomorrow at 1 for 90 min". Each phrase that is understood leaves the title. */
+/** Reads a line such as "Team lunch tomorrow at 1 for 90 min". Each understood phrase is removed from the title. */
 
 import { MINUTE_MS } from '../../../../lib/base/durations'
 import { capitalizeLabel } from '../../../../lib/base/text/capitalizeLabel'
@@ -9,10 +9,10 @@ const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'frida
 const DAY_WORD = /\b(?:(today|tonight)|tomorrow|tmrw|tmr)\b/i
 const DURATION = /\b(?:for\s+)?(\d+(?:\.\d+)?)\s*(?:(hours?|hrs?|h)|minutes?|mins?|m)\b/i
 const NAMED_TIME = /\b(?:(noon)|midnight)\b/i
-/** The numbers of a "1:1" or a "1/2" are no hours. */
+/** The numbers in "1:1" or "1/2" aren't hours. */
 const CLOCK = '(\\d{1,2})(?::(\\d{2}))?(?![:/]\\d)\\s*(am|pm)?\\b'
 const CLOCK_TIME = new RegExp(`(?<!\\d[:/])\\b${CLOCK}`, 'i')
-/** Beside one of these another number is no time, as in "3 apples at 10am", unless this one is where the event ends. */
+/** A certain time, beside which other numbers are none, as in "3 apples at 10am". Doesn't match the end of a range. */
 const SURE_TIME = new RegExp(`(?<!\\d:|\\d\\s*(?:[-–]|to)\\s*)\\b(?=\\d+(?::|\\s*[ap]m\\b))${CLOCK}`, 'i')
 const FILLERS = /\b(?:at|on|from|this|the)\b|(?<!\S)@(?!\S)/gi
 
@@ -26,7 +26,7 @@ const MONTH_AND_DAY = new RegExp(`\\b${MONTH}\\s+${DAY}\\b(?!:)${YEAR}`, 'i')
 const ISO_DATE = /\b(\d{4})-(\d{2})-(\d{2})\b/
 const DOTTED_DATE = /(?<![\d.])(\d{1,2})\.(\d{1,2})\.(\d{4}|\d{2})?(?!\d)/
 const SLASHED_DATE = /(?<![\d/])(\d{1,2})\/(\d{1,2})(?:\/(\d{4}|\d{2}))?(?![\d/])/
-/** No clock is changed on it. */
+/** A day without a clock change. */
 const ANY_DAY = new Date(2001, 0, 1)
 
 type Take = (phrase: RegExp, read: (match: RegExpExecArray) => number | undefined) => number | undefined
@@ -39,7 +39,7 @@ export interface QuickEvent {
 
 export function parseQuickEventText(text: string, now: Date): QuickEvent {
   let rest = text
-  /** A phrase that means nothing stays. */
+  /** A phrase without a valid meaning stays in the title. */
   const take: Take = (phrase, read) => {
     const match = phrase.exec(rest)
     const value = match ? read(match) : undefined
@@ -49,7 +49,7 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
 
   const isTonight = /\btonight\b/i.test(text)
   let daysAhead = take(DAY_WORD, ([, today]) => (today ? 0 : 1))
-  // Beside it, a date only says the same once more. Other numbers are none: "Sprint 1/2 review tomorrow".
+  // Beside a word for the day, a date must mean the same day. Other numbers are none: "Sprint 1/2 review tomorrow".
   if (daysAhead !== undefined) takeDate(take, now, { daysAhead })
   else {
     const weekday = takeWeekday(take, now)
@@ -62,7 +62,7 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
     take(CLOCK_TIME, match => minuteOf(match, isTonight)) ??
     (isTonight ? 19 * 60 : daysAhead && !/\btoday\b/i.test(text) ? 9 * 60 : undefined)
 
-  // In writing, so that a time which the clock skips on that day is told and not moved.
+  // Written as text, so that a time which the clock skips on that day is reported and not moved.
   const start =
     minute === undefined
       ? localDateTime(nextWholeHour(now))
@@ -74,7 +74,7 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
   }
 }
 
-/** In how many days the next such weekday is. */
+/** The number of days until the named weekday. */
 function takeWeekday(take: Take, now: Date): number | undefined {
   for (const [weekday, name] of WEEKDAYS.entries()) {
     const phrase = new RegExp(`\\b(?:next\\s+)?${name}\\b`, 'i')
@@ -83,7 +83,7 @@ function takeWeekday(take: Take, now: Date): number | undefined {
   }
 }
 
-/** In how many days a written date is. Without a year it is the next one that comes. */
+/** The number of days until a written date. Without a year, the next such date is meant. */
 function takeDate(
   take: Take,
   now: Date,
@@ -109,13 +109,13 @@ function takeDate(
     take(SLASHED_DATE, ([, first, second, year]) => {
       const [day, month] = isMonthFirst() ? [second, first] : [first, second]
       const ahead = daysUntil(Number(day), Number(month), year)
-      // On another weekday than the text names it is no date: "Sprint 1/2 review friday".
+      // If the text names another weekday, the numbers are no date: "Sprint 1/2 review friday".
       return weekday === undefined || ((ahead ?? 0) - weekday) % 7 === 0 ? ahead : undefined
     })
   )
 }
 
-/** As the person's language writes dates. */
+/** As in the person's language. */
 const isMonthFirst = (): boolean =>
   new Intl.DateTimeFormat(undefined, { month: 'numeric', day: 'numeric' }).formatToParts()[0]?.type ===
   'month'

@@ -7,7 +7,7 @@ import { parseQuickEventText } from './quickAdd'
 
 afterEach(() => vi.unstubAllEnvs())
 
-// It is Friday, the 9th, at 10:20.
+// The clock says Friday the 9th, 10:20.
 test.each([
   ['Team lunch tomorrow at 1 for 90 min', 'Team lunch', '10T13:00', '10T14:30'],
   ['dentist friday', 'Dentist', '16T09:00', '16T10:00'],

@@ -13,12 +13,12 @@ const SCOPES: [RepeatScope, string][] = [
 interface ChangePanelProps {
   choice: EventChoice
   repeats: boolean
-  /** An agent in the calendar's chat does it, and not the calendar itself. */
+  /** An agent in the calendar's chat makes the change, not the calendar itself. */
   isLeftToChat: boolean
   isWorking: boolean
-  /** Undefined leaves the event as it is. */
+  /** Undefined cancels the change. */
   onChange: (choice: EventChoice | undefined) => void
-  /** The agent looks for the new time. */
+  /** Lets the agent find the new time. */
   onLeaveTime: () => void
   onConfirm: () => void
 }
@@ -34,7 +34,7 @@ export function ChangePanel({
 }: ChangePanelProps) {
   const isCancel = choice.kind === 'cancel'
   const form = useRef<HTMLFormElement>(null)
-  // The button that opened it has gone. On one of the choices, Enter would already cancel the event.
+  // Takes the focus, as the button that opened the panel is gone. Not on a choice, where Enter would cancel the event.
   const first = isCancel ? 'button' : 'input'
   useEffect(() => form.current?.querySelector<HTMLElement>(first)?.focus(), [first])
   return (

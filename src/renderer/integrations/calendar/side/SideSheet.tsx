@@ -9,7 +9,7 @@ interface SideSheetProps {
   children: ReactNode
 }
 
-/** Beside the grid, or over it where there is no room. A focus that goes with it returns to what opened it. */
+/** Beside the grid, or over it if there is no room. When it closes, the focus returns to what opened it. */
 export function SideSheet({ title, onClose, children }: SideSheetProps) {
   const [opener] = useState(() => document.activeElement as HTMLElement | null)
   useEffect(

@@ -14,7 +14,7 @@ import { PersonPane } from './PersonPane'
 
 const REFRESH_MS = 60_000
 
-/** What the desk asks of the window around it. */
+/** What the desk needs from its window. */
 export interface DeskHost {
   onSignIn: () => void
   onConnectGmail: () => Promise<Result>
@@ -29,7 +29,7 @@ export function CrmDesk({ desk, isOwnList, host }: { desk: Desk; isOwnList: bool
   usePoll(desk.refresh, REFRESH_MS)
   useEffect(() => {
     void desk.refresh()
-    // Gmail is connected in the browser, from which the person then comes back.
+    // The person may return after connecting Gmail in the browser.
     window.addEventListener('focus', desk.refresh)
     return () => window.removeEventListener('focus', desk.refresh)
   }, [desk])

@@ -1,6 +1,6 @@
 /** biome-ignore-all lint/suspicious/noArrayIndexKey: a piece of the text has nothing but its place */
 
-/** A part that is still to fill, or a bracket that was left of one. */
+/** A placeholder in brackets, or a leftover bracket of one. */
 const UNFILLED = /(\[[^[\]\n]*\]|[[\]])/
 
 export interface CrmDraftFieldProps {
@@ -12,7 +12,10 @@ export interface CrmDraftFieldProps {
   disabled?: boolean
 }
 
-/** A text area can't highlight, so its text is clear and a mirror below it draws the same. The mirror gives both their height. */
+/**
+ * A text area can't highlight, so its text is transparent, and a copy below it shows the highlights. The copy sets the
+ * height of both.
+ */
 export const CrmDraftField = ({ label, value, onChange, isSingleLine, ...field }: CrmDraftFieldProps) => (
   <div className="integrations-crm-draft-field" data-single-line={isSingleLine}>
     <div aria-hidden="true">

@@ -20,13 +20,14 @@ export interface CrmPeopleTableProps {
   rows: DeskRow[]
   selectedId?: string
   onSelect: (id: string) => void
-  /** In place of the table while it has no rows. */
+  /** Shown instead of a table without rows. */
   empty: ReactNode
 }
 
 export function CrmPeopleTable({ rows, selectedId, onSelect, empty }: CrmPeopleTableProps) {
   if (rows.length === 0) return <div className="integrations-crm-centre">{empty}</div>
-  // The arrow keys lead on from there. As a stop each, hundreds of rows would stand before the person's pane.
+  // The only row in the tab order, from which the arrow keys go on: else hundreds of rows would come before the
+  // person's pane.
   const tabStop = rows.find(({ person }) => person.id === selectedId) ?? rows[0]!
 
   const header = (
@@ -89,7 +90,7 @@ export function CrmPeopleTable({ rows, selectedId, onSelect, empty }: CrmPeopleT
   )
 }
 
-/** Answers whether the person is in sight. */
+/** Returns whether the person is in the table. */
 export function focusPerson(id = ''): boolean {
   const name = document.querySelector<HTMLElement>(
     `.integrations-crm-table [data-row="${CSS.escape(id)}"] button`,

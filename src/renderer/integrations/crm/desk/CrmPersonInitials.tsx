@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 
-/** A name always gets the same tint. */
+/** The same name always gets the same colour. */
 export function CrmPersonInitials({ name, size = 'small' }: { name: string; size?: 'small' | 'large' }) {
   const letters = name.replace(/@.*/, '').match(/(?<!\p{L})\p{L}/gu) ?? ['?']
   const hue = [...name].reduce((hue, letter) => (hue * 31 + letter.charCodeAt(0)) % 360, 0)

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { Button, IconButton, Spinner } from '../../../ui'
 import type { Desk } from '../model/desk'
 
-/** At the foot of the desk: the email that is leaving, and how the last action went. */
+/** At the bottom of the desk: the email being sent, and the result of the last action. */
 export function DeskLine({ desk }: { desk: Desk }) {
   const outgoing = useStore(desk.state, state => state.outgoing)
   const line = useStore(desk.state, state => state.line)

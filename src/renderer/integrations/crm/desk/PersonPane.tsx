@@ -15,18 +15,18 @@ import './personPane.css'
 export interface PersonPaneProps {
   desk: Desk
   row: DeskRow
-  /** Whose row the focus goes to when this person leaves the list. */
+  /** The row to focus when this person leaves the list. */
   nextId?: string
   isViewer: boolean
   onOpenLink: (url: string) => void
 }
 
-/** Why to write to this person, and the email to them. */
+/** Why to write to this person, and the email for them. */
 export function PersonPane({ desk, row, nextId, isViewer, onOpenLink }: PersonPaneProps) {
   const { person, section } = row
   const rowIds = useRef<(string | undefined)[]>([])
   rowIds.current = [person.id, nextId]
-  // A focus that goes with the pane returns to the list.
+  // If the pane closes with the focus, that returns to the list.
   useEffect(
     () => () => {
       if (document.activeElement === document.body) rowIds.current.some(focusPerson)

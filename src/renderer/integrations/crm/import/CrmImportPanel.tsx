@@ -28,7 +28,7 @@ export function CrmImportPanel({ desk, onAdded }: { desk: Desk; onAdded: (summar
     const total = await importTexts(texts, desk.importLeads)
     if (!total.ok) {
       dispatch({ type: 'failed', message: total.error })
-      // The person has closed the panel meanwhile.
+      // The panel was closed meanwhile, so the desk shows the error.
       if (!panel.current) desk.warn(total.error)
       return
     }

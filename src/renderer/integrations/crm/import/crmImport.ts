@@ -57,7 +57,7 @@ export async function readCrmImportFile(file: ImportFile): Promise<Outcome<{ tex
   }
 }
 
-/** One after the other, up to the first that fails. */
+/** Imports the texts in turn, until one fails. */
 export async function importTexts(
   texts: string[],
   importLeads: CrmDeskApi['importLeads'],

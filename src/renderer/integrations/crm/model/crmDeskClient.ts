@@ -1,4 +1,4 @@
-/** The desk's screens reach the backend only through these. No call rejects, and what the backend leaves out is filled in. */
+/** The desk's only requests to the backend. None rejects, and missing fields get defaults. */
 import type { Bridge } from '../../../../../bridge/page'
 import { messageOf } from '../../../../lib/base/errors'
 import { listOf, numberOf, textOf } from '../../../../lib/base/json/fields'
@@ -19,14 +19,14 @@ export type DeskBridge = Pick<
 export type CrmDeskApi = ReturnType<typeof crmDeskClient>
 export type CrmWorkspaceApi = ReturnType<typeof crmWorkspaceClient>
 
-/** Bound to one list: a workspace's, or with null the person's own. */
+/** For one list: a workspace's, or with null the person's own. */
 export function crmDeskClient(bridge: DeskBridge, businessId: string | null) {
   const list = { businessId: businessId ?? undefined }
   return {
     loadToday: () => answerOf(() => bridge.crmDeskToday(list)),
     send: (request: CrmDeskSendRequest) => answerOf(() => bridge.crmDeskSend({ ...request, ...list })),
     mark: (request: CrmDeskMarkRequest) => answerOf(() => bridge.crmDeskMark({ ...request, ...list })),
-    // What it found shows in the next day that is loaded.
+    // New replies appear when the day is loaded next.
     checkReplies: () => bridge.crmDeskCheckReplies(list).catch(() => {}),
     async importLeads({ text }: { text: string }): Promise<CrmImportResult> {
       const answer = await answerOf(() => bridge.crmDeskImport({ text, ...list }))

@@ -1,11 +1,11 @@
-/** The lists that one signed-in person can work on, which of them is open, and a desk for each. */
+/** The lists that the signed-in person can use, which of them is open, and a desk for each. */
 import { createStore } from 'zustand/vanilla'
 import type { CrmFailure, CrmWorkspace, CrmWorkspacesOk } from '../../../../types'
 import { windowStorage } from '../../../windowStorage'
 import type { CrmWorkspaceApi } from './crmDeskClient'
 import { createDesk, type Desk } from './desk'
 
-/** Every other choice is a workspace's id, which has no colon. */
+/** No workspace id contains a colon. */
 export const OWN_LIST = ':own'
 export const LOCAL_CRM = ':local'
 
@@ -51,7 +51,7 @@ export function createCrmLists(api: CrmWorkspaceApi, person: string) {
     choose,
     deskOf,
 
-    /** A notice doesn't name the list: it is one that has the person, else the one that is open. */
+    /** A notice doesn't name the list: this uses one with the person in it, else the open one. */
     async showPerson(id: string): Promise<void> {
       if (!state.getState().lists) await load()
       const { chosen } = state.getState()

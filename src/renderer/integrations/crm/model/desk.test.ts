@@ -9,7 +9,7 @@ import { formatDeskTime, nextSendWindowOpening } from './deskTimes'
 const BEN = 'ben@example.com'
 const draft = { subject: 'Greens', body: 'Hi Ben' }
 
-/** With Ben, who hasn't had an email yet, selected. */
+/** Ben, who has had no email yet, is selected. */
 async function openDesk(facts: Partial<CrmDeskDay> = {}) {
   const stored = new Map<string, string>()
   vi.stubGlobal('localStorage', {

@@ -1,4 +1,4 @@
-/** One list's day, and all that the person does with it. It outlives its screen, so a countdown does too. */
+/** The day of one list, and the person's actions in it. Outlives its screen, and so do countdowns. */
 import { createStore } from 'zustand/vanilla'
 import type { CrmDeskSendRequest, CrmDeskWorkspaceInfo, CrmDraft, CrmFailure } from '../../../../types'
 import { plainErrorText } from '../../../ui/plainErrorText'
@@ -10,21 +10,21 @@ import { type DeskRow, emailKindOf, nameOf, peopleCount, preparedDraft, rowsOf, 
 const UNDO_SECONDS = 5
 const SAVE_AFTER_MS = 800
 const LONGEST_SEND_MS = 70_000
-/** A send that ends so may have gone out: to ask for another try would send it twice. */
+/** After these statuses the email may have been sent, so a retry could send it twice. */
 const UNANSWERED = [0, 502, 504]
 
 export interface DeskState {
-  /** Nothing until the day is known. */
+  /** Undefined until the day is loaded. */
   rows?: DeskRow[]
   workspace?: CrmDeskWorkspaceInfo
   isGmailOff: boolean
-  /** Of the last load. The rows of an earlier one stay, unless they aren't the person's to see any more. */
+  /** From the last load. Earlier rows stay, unless the person may no longer see them. */
   failure?: CrmFailure
   view: 'today' | 'all'
   selectedId?: string
-  /** What was typed, by the person's id. */
+  /** Typed drafts, by the recipient's id. */
   edits: Record<string, CrmDraft>
-  /** At 0 seconds it is on its way. */
+  /** At 0 seconds it is being sent. */
   outgoing?: { id: string; name: string; seconds: number }
   line?: { text: string; isError?: boolean; undo?: () => void }
   busy?: 'checking' | 'importing'
@@ -33,7 +33,7 @@ export interface DeskState {
 
 export type Desk = ReturnType<typeof createDesk>
 
-/** `listKey` names the person and the list. */
+/** `listKey` identifies the person and the list. */
 export function createDesk(api: CrmDeskApi, listKey: string) {
   const state = createStore<DeskState>(() => ({
     isGmailOff: false,
@@ -61,7 +61,7 @@ export function createDesk(api: CrmDeskApi, listKey: string) {
     set({ rows: rowsOf(day, Date.now()), workspace: day.workspace, isGmailOff, failure: undefined })
   }
 
-  /** In order, so that an older text never lands on a newer one. */
+  /** Saves in order, so that an older text never replaces a newer one. */
   function saveDraft(leadId: string, draft: CrmDraft): void {
     clearTimeout(unsaved.get(leadId))
     unsaved.delete(leadId)
@@ -112,11 +112,11 @@ export function createDesk(api: CrmDeskApi, listKey: string) {
       )
     } else warn(UNANSWERED.includes(sent.status) ? unconfirmed : inWords(sent.error))
     set({ outgoing: undefined })
-    // After a failure too: a send that got no answer may have gone out.
+    // Even after a failure, as an email without an answer may have been sent.
     await refresh()
   }
 
-  /** Answers whether there was a countdown to stop. */
+  /** Returns whether there was a countdown. */
   function stopCountdown(): boolean {
     if (!get().outgoing?.seconds) return false
     clearInterval(countdown)
@@ -149,7 +149,7 @@ export function createDesk(api: CrmDeskApi, listKey: string) {
     tell,
     warn,
     importLeads: api.importLeads,
-    /** What was pasted to be added, and isn't yet. */
+    /** Pasted text that hasn't been imported yet. */
     toAdd: { text: '' },
     select: (selectedId?: string) => set({ selectedId }),
     showView: (view: DeskState['view']) => set({ view }),
@@ -181,7 +181,7 @@ export function createDesk(api: CrmDeskApi, listKey: string) {
         else warn(inWords(result.error))
       }),
 
-    /** For when its person has signed out: nothing of theirs may go out under the next one's name. */
+    /** Called after a sign-out: nothing may be sent under the next person's name. */
     abandon(): void {
       isAbandoned = true
       stopCountdown()

@@ -1,4 +1,4 @@
-/** The backend's day as the rows of the table: who, what happened last, and what to do next. */
+/** The backend's day as table rows: the person, the last event, and the next step. */
 
 import { firstOfEach } from '../../../../lib/apps/screen/rawValues'
 import { hasText, listOf, textOf } from '../../../../lib/base/json/fields'
@@ -7,7 +7,7 @@ import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { CrmDeskDay, CrmDeskPerson, CrmDraft } from '../../../../types'
 import { formatDeskTime, nextSendWindowOpening } from './deskTimes'
 
-/** The most pressing first, each with the status that its rows show. */
+/** The most urgent first, each with the status shown in its rows. */
 export const SECTIONS = {
   replies: 'Replied',
   sendNow: 'Follow up',
@@ -23,7 +23,7 @@ export interface DeskRow {
   section: Section
   lastTouch: string
   nextStep: string
-  /** The next step can be taken now. */
+  /** Whether the next step can be taken now. */
   isPressing: boolean
 }
 
@@ -34,7 +34,7 @@ export function rowsOf(day: CrmDeskDay, now: number): DeskRow[] {
   function openingOf(group: string): string {
     if (!openings.has(group)) {
       const { next } = day.window ?? {}
-      // Where the backend doesn't tell, the group may be named after its time zone.
+      // If the backend doesn't tell the time, the group's name may be a time zone.
       const at = (next?.group === group && Date.parse(next.opensAt)) || nextSendWindowOpening(now, group)
       openings.set(group, at ? formatDeskTime(at, now) : 'When they are awake')
     }
@@ -55,7 +55,7 @@ export function rowsOf(day: CrmDeskDay, now: number): DeskRow[] {
   return firstOfEach(rows, ({ person }) => person.id)
 }
 
-/** The row as it is until the backend has told more. */
+/** The row after sending, until the backend reports more. */
 export const sentRow = ({ person }: DeskRow): DeskRow => ({
   person,
   section: 'waiting',
@@ -64,7 +64,7 @@ export const sentRow = ({ person }: DeskRow): DeskRow => ({
   isPressing: false,
 })
 
-/** The email that can be sent from this row, if any. */
+/** The kind of email that can be sent from this row, if any. */
 export function emailKindOf({ section, person }: Pick<DeskRow, 'section' | 'person'>) {
   if (person.canFollowUp === false) return undefined
   if (section === 'fresh') return 'first'

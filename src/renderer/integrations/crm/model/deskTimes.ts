@@ -5,7 +5,7 @@ const STEP_MS = 15 * MINUTE_MS
 const HORIZON_MS = 3 * DAY_MS
 const SEND_WINDOW_HOURS = ['09:00', '10:00', '11:00']
 
-/** When it is next a good hour to write to people in that zone. Nothing for a zone that isn't one. */
+/** The next good time to write to people in that zone. Undefined for an unknown zone. */
 export function nextSendWindowOpening(after: number, timeZone: string): number | undefined {
   let clock: Intl.DateTimeFormat
   try {
