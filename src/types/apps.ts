@@ -8,13 +8,13 @@ export interface AppDescriptor {
   description: string
   icon: string | null
   accent: string | null
-  /** `local`: an app that only keeps entries. */
+  /** `local`: an app that only stores entries. */
   render: 'local' | 'none' | (string & {})
   surfaces: string[]
   capabilities: string[]
   profile: string | null
   connector: string | null
-  /** The built-in view that draws it. */
+  /** The built-in view that shows the app. */
   native: string | null
   stage?: 'stable' | 'experimental'
   instructions: string
@@ -40,7 +40,7 @@ export type AppScreenAnswer = Result<{
   empty?: boolean
 }>
 
-/** What an entry of a local app holds. */
+/** The fields of a local app's entries. */
 export interface LocalAppSchema {
   version: 1
   purpose: 'reading-list' | 'notes' | 'ideas' | 'collection'
@@ -78,7 +78,7 @@ export type StudioResult = Result<{
 export type Divuved99Kind = 'focus' | 'meditate'
 
 export interface Divuved99Totals {
-  /** Finished sessions, as `meditate`. */
+  /** Finished sessions, like `meditate`. */
   focus: number
   meditate: number
   minutes: number

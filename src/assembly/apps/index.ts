@@ -26,7 +26,7 @@ export function assembleApps(areas: Areas): AppsArea {
     askClaude: engines.forOneRun.claude.ask,
   })
   const catalogRoot = join(dataFolder, 'local-apps')
-  // These two need the YAML library, which waits for its first use.
+  // Loaded on first use, as these two need the YAML library.
   let catalog: LocalCatalog | undefined
   async function localCatalog() {
     const { createLocalCatalog } = await import('../../lib/apps/local/localCatalog')

@@ -1,4 +1,4 @@
-/** The apps that are shown beside chats, for engines and for the person's typed commands. */
+/** The apps shown beside chats, for engines and for the person's typed commands. */
 import { appPanesFeature } from '../../features/apps/appPanes'
 import { type AppPaneBroker, createAppPaneBroker } from '../../lib/apps/panes/appPaneBroker'
 import type { Areas } from '..'

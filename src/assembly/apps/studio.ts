@@ -1,4 +1,4 @@
-/** The music app's way to Ableton. */
+/** Connects the music app to Ableton. */
 import { join } from 'node:path'
 import { app } from '../../../shell'
 import { studioFeature } from '../../features/apps/studio'

@@ -1,11 +1,11 @@
-/** The windows' side of app panes. A pane ends with the document that has bound it. */
+/** The windows' side of app panes. A pane ends with the document that registered it. */
 import type { MainBridge } from '../../../bridge/main'
 import type { AppPaneBroker } from '../../lib/apps/panes/appPaneBroker'
 import { refuse } from '../../lib/base/answers'
 import type { Page, PageMessage } from '../../lib/security/pages'
 import type { PaneRequest } from '../../types'
 
-/** The shell tells of a navigation's start only when it leads to another document. */
+/** The shell reports the start of a navigation only for another document. */
 const DOCUMENT_ENDS = ['destroyed', 'render-process-gone', 'did-start-navigation'] as const
 
 type WatchedPage = Page & { on(event: (typeof DOCUMENT_ENDS)[number], hear: () => void): void }

@@ -1,4 +1,4 @@
-/** The apps that the person makes, their entries, and which app a window has open. All belong to a registered project. */
+/** The person's own apps, their entries, and which app each window has open. All belong to a registered project. */
 import type { MainBridge } from '../../../bridge/main'
 import type { LocalCatalog } from '../../lib/apps/local/localCatalog'
 import type { MakeApp } from '../../lib/apps/local/makeApp'

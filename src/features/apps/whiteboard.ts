@@ -34,7 +34,7 @@ export function whiteboardFeature(needs: WhiteboardNeeds): void {
       const [projects, account] = await Promise.all([needs.readProjectsAsync(), needs.loadAccount()])
       const [project, twin] = projects.filter(({ id }) => id === payload?.projectId)
       const scope = hostedScope(twin ? undefined : project, account.signInExpired ? '' : account.userId)
-      // The window may have gone to another page meanwhile.
+      // The window may have navigated meanwhile.
       if (!isTrustedSender(message)) return refuse('untrusted sender')
       return needs.browserSurfaceFor(message.sender).openHostedPindrell(scope)
     }, 'Could not open the cloud whiteboard. Try again.'),

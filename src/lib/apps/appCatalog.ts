@@ -1,4 +1,4 @@
-/** The apps pack: a folder for each app, with its manifest and perhaps a seed screen. It is read anew every time. */
+/** The apps pack: a folder for each app, with its manifest and perhaps a seed screen. Never cached. */
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AppDescriptor, AppExperience } from '../../types'
@@ -10,9 +10,9 @@ import { textForm } from './screen/rawValues'
 export const defaultPackRoot = (appFolder: string, env: NodeJS.ProcessEnv): string =>
   env.NUVRO_APPS_PACK || join(appFolder, 'nuvro', 'apps-pack')
 
-/** The apps for the desktop. One that can't be read is left out; without a pack there are none. */
+/** The apps for the desktop. Leaves out unreadable ones; without a pack it is empty. */
 export async function loadAppCatalog(packRoot: string): Promise<AppDescriptor[]> {
-  // The YAML reader waits for its first use.
+  // The YAML reader is loaded on first use.
   const { parseAppManifest, toAppDescriptor } = await import('./appManifest')
   const folder = join(packRoot, 'apps')
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])

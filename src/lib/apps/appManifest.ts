@@ -5,7 +5,7 @@ import { type Fields, listOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 import { textForm, accentOf as textOrNull } from './screen/rawValues'
 
-/** The front matter, with the body as `instructions`. The command-line tool reads the same files, as strictly. */
+/** The front matter, plus the body as `instructions`. The command-line tool applies the same rules to these files. */
 export function parseAppManifest(text: string): Fields | null {
   const [, frontMatter, body = ''] = /^---\n(.*?)\n---(.*)$/s.exec(text) ?? []
   if (!frontMatter) return null

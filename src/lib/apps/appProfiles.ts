@@ -1,4 +1,4 @@
-/** Another identity for the same application, chosen in the environment. Without one, nothing here has any effect. */
+/** An alternative identity of the application, chosen by the environment. Without one, this module does nothing. */
 import { join } from 'node:path'
 import { readTextOrEmpty } from '../base/files/fileProbes'
 
@@ -6,9 +6,9 @@ export interface AppProfile {
   id: string
   /** The application's name in this profile. */
   label: string
-  /** What a new chat is called in it. */
+  /** The title of new chats in this profile. */
   newSessionLabel: string
-  /** Below the application's folder. */
+  /** Relative to the application's folder. */
   personaFile: string
 }
 
@@ -25,6 +25,6 @@ const getAppProfile = (id: unknown): AppProfile | null => APP_PROFILES.find(know
 
 export const getActiveAppProfile = (env: NodeJS.ProcessEnv) => getAppProfile(env.TARQUEN_APP_PROFILE)
 
-/** What Claude is told about its role. A profile never stops a turn. */
+/** The text that gives Claude its role. A faulty profile never stops a turn. */
 export const appProfilePersona = async (profile: AppProfile | null, baseDir: string): Promise<string> =>
   profile ? (await readTextOrEmpty(join(baseDir, profile.personaFile))).trim() : ''

@@ -1,4 +1,4 @@
-/** Which apps there are, and the screen of an app, of a document, or of a chart that was asked for in words. */
+/** The list of apps, and the screen of an app, of a document, or of a chart requested in words. */
 import { readFile, stat } from 'node:fs/promises'
 import type { AppDescriptor, AppScreenAnswer } from '../../types'
 import { refuse } from '../base/answers'

@@ -1,2 +1,2 @@
-/** How many characters somebody may use to say what an app is to show. The page's field takes no more either. */
+/** The longest request, in characters, for what an app should show. The page's field has the same limit. */
 export const LONGEST_REQUEST = 500

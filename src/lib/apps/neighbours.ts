@@ -1,11 +1,11 @@
 import type { AppExperience, AppScreenAnswer } from '../../types'
 
-/** What the catalog asks of whoever keeps the data behind an app's connector. */
+/** The data behind an app's connector, as the catalog needs it. */
 export interface AppDataSource {
   liveScreen(connector: string, seed: AppExperience | null, projectPath?: string): Promise<AppScreenAnswer>
-  /** Its numbers in a few lines, for a model to chart; empty when there is none. */
+  /** The connector's numbers in a few lines, from which a model makes a chart; empty if there are none. */
   appPromptContext(connector: string, projectPath?: string): Promise<string>
 }
 
-/** Answers for every connector but the audits. */
+/** Handles every connector except the audits. */
 export type AppsNeighbours = AppDataSource

@@ -2,7 +2,7 @@ import './entries.css'
 
 interface ArchiveFiltersProps {
   label: string
-  /** What those are called that aren't archived. */
+  /** The label of the entries that aren't archived. */
   currentLabel: string
   entries: readonly { archived?: boolean }[]
   showsArchived: boolean

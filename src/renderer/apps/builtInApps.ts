@@ -1,17 +1,17 @@
-/** What draws an app whose manifest names a `native` view. A new built-in app is one line here. */
+/** The screens of apps whose manifest names a `native` view. A new built-in app needs one line here. */
 import type { ComponentType } from 'react'
 import type { AppDescriptor } from '../../types'
 import type { Workbench } from '../frame'
 import { lazyView } from '../ui'
 
 /**
- * A screen fills the room below the bar that has "← All apps" and the app's name, in the Apps view or in a pane beside a
- * chat. That room scrolls; `apps-page` is the usual column in it. For another project the screen is made anew.
+ * A screen fills the scrolling area below the bar with "← All apps" and the app's name, in the Apps view or in a pane
+ * beside a chat. `apps-page` is the usual column in it. Each project mounts a new screen.
  */
 export interface AppScreenProps {
   app: AppDescriptor
   projectPath?: string
-  /** To the gallery. */
+  /** Returns to the gallery. */
   onBack: () => void
 }
 

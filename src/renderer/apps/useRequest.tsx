@@ -3,12 +3,12 @@ import { answerOrRefuse } from '../../lib/base/answers'
 import type { Result } from '../../types'
 import { toolErrorText } from '../ui/plainErrorText'
 
-/** One request at a time, and the one line that tells of its failure. `otherwise` is for a failure without words. */
+/** One request at a time, and a line for its failure. `otherwise` is used if the error has no text. */
 export function useRequest(otherwise: string) {
   const [state, setState] = useState<{ isWorking: boolean; error?: string }>({ isWorking: false })
   const isRunning = useRef(false)
 
-  /** The answer, if it is a good one. Never rejects. */
+  /** Returns the answer if it succeeded. Never rejects. */
   async function send<Answer extends Result>(work: () => Promise<Answer>): Promise<Answer | undefined> {
     if (isRunning.current) return
     isRunning.current = true

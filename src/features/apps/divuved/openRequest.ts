@@ -15,7 +15,7 @@ export interface Divuved99Needs {
   windows: { mainAppWindows(): AppWindow[]; createWindow(): AppWindow }
 }
 
-/** Has the window in which the person works open the app; without a window, a new one does. */
+/** Opens the app in the window in which the person works, or in a new one. */
 export function createDivuved99Request({ bridge, windows }: Divuved99Needs) {
   return function requestDivuved99FromFocusedWindow(): void {
     const open = windows.mainAppWindows()

@@ -14,7 +14,7 @@ export interface Divuved99RequestsNeeds {
   sync: Divuved99Sync
 }
 
-/** Every answer is the whole picture, so the screen needs no other call. */
+/** Every answer contains the whole state, so the screen needs no other call. */
 export function registerDivuved99Ipc({ bridge, isTrustedSender, log, sync }: Divuved99RequestsNeeds): void {
   bridge.handle('divuved99', (request, message) => {
     if (!isTrustedSender(message)) return refuse('untrusted sender')

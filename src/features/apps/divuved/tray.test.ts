@@ -46,7 +46,7 @@ function menuBar(work = divuvedAtWork(), differing: Partial<TrayNeeds<Items>> = 
   const items = () => bar.menus.at(-1)!
   return {
     ...{ ...work, tray, bar, notices, warn, openDivuved99, unregister, quit },
-    /** The first may only join one that began before. */
+    /** Polls twice, as the first may only join one that is running. */
     look: () => tray!.poll().then(tray!.poll),
     labels: () => items().flatMap(({ label }) => label ?? []),
     choose: (label: string) =>
@@ -94,7 +94,7 @@ test('a session from the menu: counted down, warned of in a long pause, done, an
   notices[2]!.emit('action')
   await expect.poll(() => bar.title).toBe('M 10:00')
   await choose('Pause')
-  // The warning was about another pause.
+  // The first warning was about an earlier pause.
   notices[1]!.emit('action')
   await look()
   expect(bar.title).toBe('M 10:00 paused')

@@ -1,6 +1,6 @@
 /**
- * Divuved 99 in the menu bar of a Mac. It looks at the log every second, with or without a window, so it is also what
- * keeps the journal's line and the sync going for sessions that began elsewhere. No failure here is more than a warning.
+ * Divuved 99 in the menu bar of a Mac. It reads the log every second, even without a window, and so also updates the
+ * journal and syncs for sessions that began elsewhere. Failures are only warnings.
  */
 import type { MenuItemConstructorOptions } from '../../../../shell'
 import { createEndWatch } from '../../../lib/apps/divuved/endWatch'
@@ -19,7 +19,7 @@ const WARN_OF_PAUSE_MS = 25 * MINUTE_MS
 
 export interface TrayNeeds<Menu> {
   platform: NodeJS.Platform
-  /** A hidden copy shows nothing in its owner's menu bar. */
+  /** A hidden copy must not appear in the menu bar. */
   isHidden: boolean
   app: { once(event: 'will-quit', listener: () => void): unknown }
   Tray: new () => { setTitle(title: string): void; setContextMenu(menu: Menu): void; destroy(): void }
@@ -110,10 +110,10 @@ function startTray<Menu>(needs: Required<TrayNeeds<Menu>>) {
       await render(await action())
       shown.failure = ''
     } catch (error) {
-      // A log that can't be read would otherwise say so every second.
+      // Warns only once, not every second.
       if (messageOf(error) !== shown.failure) warn('[99] session unavailable:', messageOf(error))
       shown.failure = messageOf(error)
-      // Another writer may have come first: show what holds now. If that fails too, the next poll tells.
+      // Another program may have written first: shows the current state. If that fails too, the next poll reports it.
       await log
         .refreshAsync()
         .then(render)
@@ -133,7 +133,7 @@ function startTray<Menu>(needs: Required<TrayNeeds<Menu>>) {
     await journal.update(state, ends)
   }
 
-  /** An open menu closes when it is replaced, so the countdown moves only the title. */
+  /** Replacing an open menu closes it, so the countdown changes only the title. */
   function draw(state: ReplayState): void {
     const [title, template] = [trayTitle(state), trayMenu(state, actions)]
     const menu = JSON.stringify(template)

@@ -1,4 +1,4 @@
-/** What the menu-bar item shows of a state. */
+/** The menu-bar item's title and menu for a state. */
 import type { MenuItemConstructorOptions } from '../../../../shell'
 import { KINDS, LENGTHS, type SessionPlan } from '../../../lib/apps/divuved/lengths'
 import { lastDone, type ReplayState } from '../../../lib/apps/divuved/replay'

@@ -1,4 +1,4 @@
-/** What the menu-bar item tells the person. A click on any notice opens the app. */
+/** The menu-bar item's notifications. A click on any of them opens the app. */
 import type { Notification, NotificationOptions } from '../../../../shell'
 import type { SessionPlan } from '../../../lib/apps/divuved/lengths'
 import { messageOf } from '../../../lib/base/errors'

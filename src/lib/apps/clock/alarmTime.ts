@@ -1,4 +1,4 @@
-/** From a time as it was typed to the moment of an alarm, on this computer's calendar. */
+/** Turns a typed time into the moment of an alarm, on this computer's calendar. */
 import { textOf, trimmedTextOf } from '../../base/json/fields'
 import { ClockInputError } from './clockState'
 
@@ -20,7 +20,7 @@ export function nextAlarmAt(time: unknown, date: unknown, now: number): number {
     if (moment <= now) throw new ClockInputError('Choose an alarm time in the future.')
     return moment
   }
-  // From noon, a step of one calendar day is never thrown off by a change of the clocks.
+  // Starts at noon, so that a clock change never skips or repeats a day.
   const day = new Date(now)
   day.setHours(12, 0, 0, 0)
   for (let tried = 0; tried < DAYS_TRIED; tried++) {
@@ -41,12 +41,12 @@ function parseTime(text: string): TimeOfDay {
 function parseDate(text: string): Date {
   if (!/^\d{4}-\d\d-\d\d$/.test(text)) throw new ClockInputError('Choose an alarm date.')
   const noon = new Date(`${text}T12:00`)
-  // A 30th of February runs over into March.
+  // `Date` turns 30 February into a day in March.
   if (noon.getDate() !== Number(text.slice(8))) throw new ClockInputError('Choose a valid alarm date.')
   return noon
 }
 
-/** None when the clocks skip that time. Of a time that they show twice, the first. */
+/** Null if the clocks skip that time. If they repeat it, the first one counts. */
 function momentOn(day: Date, { hour, minute }: TimeOfDay): number | null {
   const moment = new Date(day)
   moment.setHours(hour, minute, 0, 0)

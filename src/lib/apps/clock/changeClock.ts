@@ -1,4 +1,4 @@
-/** What a window's request makes of the clock. The request is whatever the page sent. */
+/** Applies a window's request to the clock. The request may hold anything. */
 import type { ClockAlarm, ClockPomodoro, ClockRun, ClockState, ClockTimer } from '../../../types'
 import { renewTimeZone } from '../../application/timeZone'
 import { MINUTE_MS } from '../../base/durations'
@@ -51,10 +51,10 @@ export function changeClock(
 }
 
 function newAlarm(id: string, { time, date, label }: Fields, now: number): ClockAlarm {
-  // An alarm that is set right after a landing would ring hours off.
+  // After travelling, an alarm would otherwise ring hours off.
   renewTimeZone()
   const deadlineMs = nextAlarmAt(time, date, now)
-  // A zone without a name would make the whole file unreadable.
+  // An undefined time zone would make the whole file invalid.
   const { timeZone = 'UTC' } = Intl.DateTimeFormat().resolvedOptions()
   const zone = timeZone === 'Etc/Unknown' ? 'UTC' : timeZone
   return { id, label: clockLabel(label, 'Alarm'), deadlineMs, timeZone: zone, status: 'scheduled' }
@@ -87,7 +87,7 @@ function controlRun<Run extends ClockRun>(run: Run | null, action: unknown, now:
   if (!run) throw new ClockInputError(GONE)
   if (action === 'remove') return null
   if (action === 'pause' && run.status === 'running') {
-    // It can be overdue during a sleep, and further off than a day once the wall clock has moved back.
+    // The deadline may have passed during a sleep, or be more than a day away once the wall clock was set back.
     const remainingMs = Math.min(Math.max(run.deadlineMs - now, 1), LONGEST_RUN_MS)
     return { ...run, status: 'paused', deadlineMs: null, remainingMs }
   }
@@ -95,7 +95,7 @@ function controlRun<Run extends ClockRun>(run: Run | null, action: unknown, now:
   throw new ClockInputError(`This item cannot be ${action === 'pause' ? 'paused' : 'resumed'}.`)
 }
 
-/** Ended items make room. */
+/** Drops ended items if there are too many. */
 function addItem<Item extends ClockAlarm | ClockTimer>(items: Item[], added: Item): Item[] {
   const active = items.filter(isActive)
   if (active.length >= MAX_ITEMS) throw new ClockInputError('Remove an active item before adding another.')

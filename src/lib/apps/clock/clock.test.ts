@@ -16,7 +16,7 @@ function inZone(zone: string) {
   onTestFinished(() => void vi.unstubAllEnvs())
 }
 
-/** A clock whose time and timer are the test's. */
+/** A clock whose time and timer the test controls. */
 function clockAt(start = '2026-06-01T10:00Z') {
   const file = join(temporaryFolder(), 'clock-v1.json')
   const world = {

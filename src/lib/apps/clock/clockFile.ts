@@ -1,4 +1,4 @@
-/** The clock on disk. A file that is damaged in any place is refused whole, and stays as it is. */
+/** The clock on disk. A file with any error is refused as a whole, and stays unchanged. */
 import { mkdir, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import * as z from 'zod/mini'

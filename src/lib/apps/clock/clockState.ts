@@ -1,4 +1,4 @@
-/** What the clock holds, and what time does to it. Pure, so pages share it. */
+/** The clock's state, and how time changes it. Pure, so pages can use it too. */
 import type { ClockAlarm, ClockPomodoro, ClockRun, ClockState } from '../../../types'
 import { DAY_MS, MINUTE_MS } from '../../base/durations'
 
@@ -7,7 +7,7 @@ export const MAX_ITEMS = 64
 export const MAX_LABEL = 80
 export const MAX_FOCUS_MINUTES = 180
 export const MAX_BREAK_MINUTES = 60
-/** Whatever is noticed this late was slept through, or jumped over by the wall clock. */
+/** An end noticed this late was missed during a sleep, or skipped by the wall clock. */
 const MISSED_AFTER_MS = 30_000
 
 /** A refusal whose message is for the person. */
@@ -37,7 +37,7 @@ export function nextDeadline({ alarms, timers, pomodoro }: ClockState): number |
   return deadlines.length > 0 ? Math.min(...deadlines) : null
 }
 
-/** Ends what is due. When nothing is, the state is the very same, so that nothing gets written. */
+/** Ends what is due. Otherwise returns the same object, so that nothing is written. */
 export function advanceClock(state: ClockState, now: number, allMissed = false) {
   const notices: ClockNotice[] = []
   if ((nextDeadline(state) ?? Infinity) > now) return { state, notices }

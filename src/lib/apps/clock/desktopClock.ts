@@ -1,6 +1,6 @@
 /**
- * Rings alarms and timers whether or not a window shows them. What has ended is saved before it is told, so nothing
- * rings twice; what fell due while the application was closed or the computer slept is missed, and doesn't ring at all.
+ * Rings alarms and timers even without a window. Ends are saved before they are reported, so nothing rings twice. What
+ * was due while the application was closed or the computer asleep counts as missed and doesn't ring.
  */
 import { randomUUID } from 'node:crypto'
 import type { ClockResult, ClockState } from '../../../types'
@@ -10,7 +10,7 @@ import { changeClock } from './changeClock'
 import { loadClock, saveClock } from './clockFile'
 import { advanceClock, ClockInputError, type ClockNotice, nextDeadline } from './clockState'
 
-/** A timer doesn't follow the wall clock, so a far deadline is approached in steps. */
+/** Timers ignore changes of the wall clock, so it is checked at least this often. */
 const MAX_CHECK_MS = 30_000
 const RETRY_MS = 5000
 
@@ -18,7 +18,7 @@ export interface DesktopClockNeeds {
   file: string
   notify(notice: ClockNotice): void
   now?: () => number
-  /** Answers what cancels it. */
+  /** Returns the function that cancels it. */
   after?: (ms: number, work: () => Promise<unknown>) => () => void
 }
 
@@ -88,7 +88,7 @@ export function createDesktopClock({
       try {
         notify(notice)
       } catch {
-        // The screen still shows that it ended.
+        // If this fails, the screen still shows the end.
       }
     }
   }

@@ -1,4 +1,4 @@
-/** The settings of Divuved 99 belong to the command-line tool and the person. We read them afresh, and never write. */
+/** The settings of Divuved 99, which belong to the command-line tool and the person. Never cached and never written. */
 import { join } from 'node:path'
 import { readJsonStrict } from '../../base/files/strictJson'
 import { recordOf, textOf } from '../../base/json/fields'

@@ -2,11 +2,14 @@ import { type EndedSession, hasEnded, type ReplayState } from './replay'
 
 export interface ChangedEnd {
   session: EndedSession
-  /** The end that this one has replaced. */
+  /** The end that this one replaces. */
   earlier?: EndedSession['end']
 }
 
-/** Tells which sessions have ended since its last look, whoever wrote the end. At the first, those that just ran out. */
+/**
+ * Reports the sessions that have ended since its last call, whoever recorded the end. The first call reports only those
+ * that just ran out.
+ */
 export function createEndWatch(): (state: ReplayState) => ChangedEnd[] {
   let seen: Map<string, EndedSession> | undefined
   return ({ sessions, completed }) => {

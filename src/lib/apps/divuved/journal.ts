@@ -1,4 +1,4 @@
-/** One line of the person's daily journal is ours. Every other byte of it stays as they wrote it. */
+/** Only one line of the person's daily journal is ours. Everything else in it stays unchanged. */
 import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
@@ -23,7 +23,7 @@ export function createJournal(needs: JournalNeeds) {
   let seenHealth: ReplayState['healthDays'] = new Map()
 
   return {
-    /** Writes the days whose sessions or health numbers have changed. Never rejects. */
+    /** Updates the days whose sessions or health numbers have changed. Never rejects. */
     async update(state: ReplayState, ends: ChangedEnd[]): Promise<void> {
       const times = ends.flatMap(({ session, earlier }) => [session.end.at, earlier?.at ?? session.end.at])
       const dates = new Set(times.map(time => localDayKey(time)))

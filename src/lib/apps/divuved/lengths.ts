@@ -1,4 +1,4 @@
-/** The sessions that there are. The command-line tool and the phone know the same ones. */
+/** The possible sessions, the same as in the command-line tool and on the phone. */
 import type { Divuved99Kind } from '../../../types'
 
 export interface SessionPlan {

@@ -1,4 +1,4 @@
-/** The lines of the session log. The command-line tool and a phone write it too; what we can't use is passed over. */
+/** The lines of the session log. The command-line tool and a phone write it too; unusable lines are skipped. */
 import * as z from 'zod/mini'
 import { parseJsonLines } from '../../base/files/jsonLinesFile'
 import { allowedLength, KINDS } from './lengths'
@@ -23,7 +23,7 @@ const LogRecord = z.discriminatedUnion('type', [
     type: z.literal('end'),
     status: z.enum(['done', 'partial']),
     note: Note,
-    /** Written by a reader that saw the session end on its own. */
+    /** True if the end wasn't reported but concluded from the session's length. */
     inferred: z.optional(z.boolean()),
   }),
   z.object({

@@ -1,6 +1,6 @@
 /**
  * No state of Divuved 99 is stored: every reader replays the whole log. The rules tolerate lines that come twice or out
- * of order, so that all writers agree once they have each other's lines.
+ * of order, so that all devices agree once they have the same lines.
  */
 import type { Divuved99Totals } from '../../../types'
 import { MINUTE_MS } from '../../base/durations'
@@ -21,7 +21,7 @@ export interface Session extends SessionPlan {
 export type EndedSession = Required<Session>
 
 export interface Timing {
-  /** The start of the pause that is open. */
+  /** When the current pause began. */
   pausedAt: number | undefined
   plannedEndAt: number
   remainingMs: number
@@ -31,7 +31,7 @@ export interface ReplayState {
   now: number
   sessions: Session[]
   current: (Session & Timing) | null
-  /** Ended by this replay's inference: their ends weren't in the log. */
+  /** Sessions whose end this replay has concluded, as the log has none. */
   completed: EndedSession[]
   today: Divuved99Totals
   healthDays: Map<string, HealthRecord>
@@ -83,7 +83,7 @@ export function sessionState(records: readonly LogRecord[], now: number): Replay
 
 export const hasEnded = (session: Session): session is EndedSession => session.end !== undefined
 
-/** A session counts when it was done, on the day on which it ended. */
+/** Counts completed sessions, on the day on which they ended. */
 export function dayTotals(sessions: readonly Session[], time: number): Divuved99Totals {
   const [from, until] = [new Date(time).setHours(0, 0, 0, 0), new Date(time).setHours(24, 0, 0, 0)]
   const totals = { focus: 0, meditate: 0, minutes: 0 }
@@ -109,7 +109,7 @@ function applyPause(session: Session, isPause: boolean, at: number): void {
   if (!isPause && open) open.until = at
 }
 
-/** Lines come oldest first, so the first valid end stands, unless it was only inferred and a real one follows. */
+/** Lines come oldest first. The first valid end counts, unless it was only concluded and a reported one follows. */
 function applyEnd(session: Session, record: EndRecord, at: number): void {
   const { pausedAt, plannedEndAt } = sessionTiming(session, at)
   const hasRunOut = pausedAt === undefined && at >= plannedEndAt

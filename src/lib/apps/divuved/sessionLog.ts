@@ -1,6 +1,6 @@
 /**
- * The desktop's hand on the session log. Reads and writes take turns, so two starts can't both pass the check, and a
- * slow poll is never answered after a click that came later.
+ * The desktop's access to the session log. Reads and writes are queued, so two starts can't both pass the check, and no
+ * slow poll is answered after a later click.
  */
 import { randomUUID } from 'node:crypto'
 import { mkdir, readFile, stat } from 'node:fs/promises'
@@ -34,7 +34,7 @@ export function createDivuved99({ logPath, now = Date.now }: { logPath: string; 
     })
 
   return {
-    /** Also writes down the ends of sessions that have run out. */
+    /** Also records the end of sessions that have run out. */
     refreshAsync: () => inTurn(logPath, refresh),
 
     async start(kind: Divuved99Kind, minutes: number) {

@@ -1,4 +1,4 @@
-/** What a window gets to see of a replay. */
+/** The part of a replay that windows get. */
 import type { Divuved99Day, Divuved99State } from '../../../types'
 import { localDayKey } from '../../base/text/localDay'
 import { dayTotals, lastDone, type ReplayState } from './replay'

@@ -1,4 +1,4 @@
-/** The command-line tool carries the log to its other copies: every five minutes, and at once when a session has ended. */
+/** The command-line tool syncs the log with the person's other devices: every five minutes, and when a session ends. */
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { MINUTE_MS } from '../../base/durations'
 import { messageOf } from '../../base/errors'
@@ -27,7 +27,7 @@ export function createDivuved99Sync({ configPath, spawnNuvroCliAsync, now = Date
   let syncedAt: number | undefined
   let errorText = ''
 
-  /** In turn, so that a status asked for after a request knows of its run. A config that can't be read turns nothing on. */
+  /** Queued, so that a later status knows of an earlier request's run. An unreadable config counts as off. */
   const isOn = () =>
     inTurn(configPath, () =>
       readConfig(configPath).then(
@@ -50,7 +50,7 @@ export function createDivuved99Sync({ configPath, spawnNuvroCliAsync, now = Date
     },
   }
 
-  /** Settles when the run, if there is one, has ended. A failure shows only in the status. */
+  /** Settles when the run, if any, has ended. Failures show only in the status. */
   async function request({ force = false, sessionEnd = false } = {}): Promise<void> {
     if (!(await isOn())) return
     if (flight) isEndPending ||= sessionEnd

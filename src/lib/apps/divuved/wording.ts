@@ -1,4 +1,4 @@
-/** How sessions and health numbers read, the same in the window, the menu bar and the journal. */
+/** Texts for sessions and health numbers, the same in the window, the menu bar and the journal. */
 import type { Divuved99Health, Divuved99Totals } from '../../../types'
 import type { SessionPlan } from './lengths'
 
@@ -9,7 +9,7 @@ export const sessionName = ({ kind, minutes }: SessionPlan): string => `${KIND_T
 export const formatTotals = ({ focus, meditate, minutes }: Divuved99Totals): string =>
   `${focus} focus, ${meditate} meditate, ${minutes} min`
 
-/** Rounded up, so that 00:00 means over. */
+/** Rounded up, so that 00:00 means the end. */
 export function formatRemaining(remainingMs: number): string {
   const seconds = Math.ceil(remainingMs / 1000)
   return [Math.floor(seconds / 60), seconds % 60].map(part => String(part).padStart(2, '0')).join(':')

@@ -1,4 +1,4 @@
-/** The texts and pictures that a document's blocks ask for. */
+/** Generates the texts and pictures for a document's blocks. */
 import type { Outcome } from '../../../types'
 import type { Account } from '../../account/account'
 import type { ApiJson } from '../../backend/apiJson'
@@ -20,7 +20,7 @@ export interface GeneratedBlocksNeeds {
 export type GeneratedBlocks = ReturnType<typeof createGeneratedBlocks>
 
 export function createGeneratedBlocks({ engines, account, apiJson, logTelemetry }: GeneratedBlocksNeeds) {
-  /** The cloud first, which needs no program here; Claude Code for who is offline or signed out. */
+  /** Tries the cloud first, which needs no program here, and Claude Code when offline or signed out. */
   async function blockLlm(words: unknown): Promise<Outcome<{ text: string }>> {
     const prompt = textOf(words).slice(0, 16_000).trim()
     if (!prompt) return refuse('Empty prompt.')

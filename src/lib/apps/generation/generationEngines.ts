@@ -1,6 +1,6 @@
 /**
- * The two ways to have one prompt answered with a text. A prompt may carry words that others wrote, so neither gets a
- * tool, and the local one works outside every project.
+ * Two ways to answer a single prompt. It may contain other people's words, so neither engine gets tools, and the local
+ * one runs outside every project.
  */
 import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'

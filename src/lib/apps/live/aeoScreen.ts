@@ -1,4 +1,4 @@
-/** How likely answer engines are to cite the person's sites, from audits that were really run. */
+/** How likely answer engines are to cite the person's sites, according to real audits. */
 import type { AppExperience } from '../../../types'
 import { DEFAULT_APP_URL, DEFAULT_WEB_BASE } from '../../application/settings'
 import { sum } from '../../base/statistics'
@@ -72,7 +72,7 @@ function liftBlocks(targets: AeoTarget[]): unknown[] {
   const lifts = targets.flatMap(({ target, lift }) => (lift ? { target, ...lift } : []))
   if (lifts.length === 0) return []
   const told = lifts.map(({ target, before, after }) => {
-    // Scores with decimals would leave a tail of them.
+    // Removes the rounding error of decimal scores.
     const difference = Number((after - before).toFixed(6))
     return `${target}: ${before}→${after} (${difference < 0 ? '' : '+'}${difference})`
   })

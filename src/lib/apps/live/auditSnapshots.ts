@@ -1,4 +1,7 @@
-/** What the two audit tools have left on disk. They aren't ours, so any field may be missing; nothing here throws. */
+/**
+ * The files that the two audit tools have left on the disk. They aren't ours, so any field may be missing; nothing here
+ * throws.
+ */
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readJsonStrict } from '../../base/files/strictJson'
@@ -18,7 +21,7 @@ export interface AeoTarget {
   llmsTxt: boolean
   signals: { label: string; ok: boolean; points: number; max: number; evidence: string }[]
   history: { at: string; score: number }[]
-  /** The score of the live page and that of its draft, where both were measured. */
+  /** The scores of the live page and of its draft, if both were measured. */
   lift?: { before: number; after: number }
 }
 
@@ -28,7 +31,7 @@ export interface SecurityFinding {
 }
 
 export interface SecurityPacket {
-  /** Nothing stands in the way of a release. */
+  /** Nothing blocks a release. */
   isGreen: boolean
   total: number
   passed: number
@@ -72,7 +75,7 @@ export async function loadAeoSnapshot(folder: string): Promise<AeoTarget[]> {
   })
 }
 
-/** The newest packet. Null when there is none, or it has no checks. */
+/** The newest packet. Null if there is none, or if it has no checks. */
 export async function loadSecuritySnapshot(runsFolder: string): Promise<SecurityPacket | null> {
   const name = (await jsonFilesByAge(runsFolder)).findLast(name => name.startsWith('security-readiness-'))
   const packet = recordOf(name && (await readJson(join(runsFolder, name))))
@@ -81,7 +84,7 @@ export async function loadSecuritySnapshot(runsFolder: string): Promise<Security
   const summary = recordOf(packet.summary)
   const blockers = checks.filter(({ ok }) => !ok).map(findingOf)
   return {
-    // The packet's own verdict: that it could be read says nothing about the code.
+    // The packet's own verdict also counts: a readable packet alone says nothing about the code.
     isGreen: packet.ok !== false && blockers.length === 0,
     total: count(summary.checks ?? checks.length),
     passed: count(summary.passed ?? checks.length - blockers.length),
@@ -97,7 +100,7 @@ const findingOf = ({ name, detail }: Fields): SecurityFinding => ({
 
 const count = (value: unknown): number => finiteNumber(value) ?? 0
 
-/** Their names end in the time of their making. */
+/** The names end in the time of creation. */
 const jsonFilesByAge = async (folder: string): Promise<string[]> =>
   (await readdir(folder).catch(() => [])).filter(name => name.endsWith('.json')).sort()
 

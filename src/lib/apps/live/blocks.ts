@@ -1,4 +1,7 @@
-/** What the live screens have in common. Nothing of a seed is shown as the person's data: its list is a labelled sample. */
+/**
+ * Shared parts of the live screens. A seed's example data is never shown as the person's: its list is labelled as a
+ * sample.
+ */
 import type { AppBlock, AppBlockOf, AppExperience } from '../../../types'
 
 export type Seed = AppExperience | null
@@ -9,7 +12,7 @@ export const note = (text: string, tone: AppBlockOf<'note'>['tone'] = 'default')
   tone,
 })
 
-/** The prompts by the labels of their buttons. */
+/** `prompts` maps each button's label to its prompt. */
 export const commands = (title: string, prompts: Record<string, string>): AppBlock => ({
   type: 'actions',
   title,

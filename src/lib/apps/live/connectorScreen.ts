@@ -1,11 +1,11 @@
-/** The screen of a CRM that is kept elsewhere. It offers to connect only where that can work. */
+/** The screen of an external CRM. It offers to connect only if that can work. */
 import type { AppExperience } from '../../../types'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { normalizeExperience } from '../screen/normalizeExperience'
 import { commands, labelledSample, note, type Seed, seedBlock } from './blocks'
 
 const CONNECTOR_NAMES = new Map([['hubspot', 'HubSpot']])
-/** Each has to be an id that `startIntegration` takes. */
+/** Each must be an id that `startIntegration` accepts. */
 const CONNECTABLE_CONNECTORS = ['hubspot']
 
 export function buildConnectorExperience(connector: string, connected: boolean, seed: Seed): AppExperience {

@@ -1,4 +1,4 @@
-/** What opens from a contact's row: the facts, ways to write to them, and the forms that change them. */
+/** The screen behind a contact's row: the facts, ways to write to them, and forms to change them. */
 import { quotedData } from '../../base/text/quotedData'
 import { textForm } from '../screen/rawValues'
 import type { ListedContact } from './listedContacts'
@@ -30,7 +30,7 @@ export function contactScreen(listed: ListedContact, statusIds: string[]): unkno
   const identifier = contact.email || contact.name
   if (!identifier) return [detail]
 
-  // An older word stays chosen, so that saving only the notes doesn't rewrite it.
+  // Keeps an older status selected, so that saving only the notes doesn't change it.
   const stored = textForm(contact.status).trim()
   const options = !stored || statusIds.includes(stored) ? statusIds : [stored, ...statusIds]
   return [
@@ -93,7 +93,7 @@ function actionsFor({ contact, status, label }: ListedContact, note: string) {
   if (!email) return [nextMove]
   const subject = new URLSearchParams({ subject: company ? `${company} — quick note` : 'quick note' })
   return [
-    // A mail program reads no plus as a space.
+    // Mail programs don't read a plus as a space.
     {
       label: `Email ${/\S+/.exec(name) ?? 'them'}`,
       email: `${email}?${`${subject}`.replaceAll('+', '%20')}`,

@@ -1,4 +1,4 @@
-/** Gathers what the screen of a CRM app is built from: the CRM on this computer, or whether one elsewhere is connected. */
+/** Collects the data for a CRM app's screen: from the CRM on this computer, or whether an external one is connected. */
 import type { GetConfigPayload } from '../../account/configuration'
 import type { ApiJson } from '../../backend/apiJson'
 import { recordOf } from '../../base/json/fields'
@@ -19,7 +19,7 @@ export interface CrmAppsNeeds {
 export type CrmApps = AppDataSource
 
 export function createCrmApps({ readLocalCrm, getConfigPayloadAsync, apiJson }: CrmAppsNeeds): CrmApps {
-  /** What can't be confirmed isn't connected. */
+  /** False if the status can't be read. */
   async function isConnected(connector: string): Promise<boolean> {
     const { backendUrl, authToken: token } = await getConfigPayloadAsync({ includeCli: false })
     const status =

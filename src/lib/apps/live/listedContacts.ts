@@ -7,10 +7,10 @@ import {
 import { canonicalStatus, type StatusList, statusLabel } from '../../integrations/crm/statuses'
 import { textForm } from '../screen/rawValues'
 
-/** A contact with what its row and its own screen both show. */
+/** A contact with the values that both its row and its own screen show. */
 export interface ListedContact {
   contact: CrmContact
-  /** Names its row and its screen. No two have the same. */
+  /** Identifies its row and its screen. Unique. */
   key: string
   heading: string
   status: string

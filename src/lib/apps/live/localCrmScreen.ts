@@ -1,4 +1,4 @@
-/** The screen of the CRM on this computer, and what stands in its place while that can't be read. */
+/** The screen of the CRM on this computer, or what is shown while that can't be read. */
 import type { AppExperience } from '../../../types'
 import { lastTouch, parseDealValue, searchableTexts, tally } from '../../integrations/crm/contactFields'
 import { contactMatchesFilter, mergeViews, type SavedList } from '../../integrations/crm/lists/savedList'

@@ -1,4 +1,4 @@
-/** How ready a code base is for a release, from the newest readiness audit. */
+/** Whether a code base is ready for a release, according to the newest readiness audit. */
 import type { AppExperience } from '../../../types'
 import { quotedData } from '../../base/text/quotedData'
 import { normalizeExperience } from '../screen/normalizeExperience'

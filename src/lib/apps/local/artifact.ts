@@ -1,4 +1,4 @@
-/** The two files that a local app consists of, and the one check that they pass however they came about. */
+/** The two files of a local app, and the check that both must pass, whatever their origin. */
 import { lstat, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AppDescriptor, LocalAppSchema } from '../../../types'
@@ -36,14 +36,14 @@ export function validateArtifact(
   return { app: toAppDescriptor(manifest, slug)!, schema: checkedSchema(JSON.parse(schemaText)) }
 }
 
-/** An app that a run has built in a checkout, to the letter, so that it can be compared with the reviewed commit. */
+/** The unchanged files of an app that a run has built in a checkout, for comparison with the reviewed commit. */
 export async function readCandidate(root: string, slug: string): Promise<ArtifactTexts> {
   const texts = await readArtifact(join(root, 'nuvro', 'apps-pack', 'apps', checkedSlug(slug)))
   validateArtifact(texts.manifest, texts.schema, slug)
   return texts
 }
 
-/** No slug becomes part of a path before it has passed here. */
+/** Every slug is checked here before it becomes part of a path. */
 export function checkedSlug(slug: unknown): string {
   if (!/^app-[\da-f-]{36}$/.test(textOf(slug))) throw new Error('Invalid local app identifier.')
   return textOf(slug)

@@ -1,4 +1,4 @@
-/** From a sentence to a local app's two files. The model only proposes a design: the files are written here. */
+/** Turns a sentence into a local app's two files. The model only proposes a design: the files are written here. */
 import { randomUUID } from 'node:crypto'
 import { stringify } from 'yaml'
 import type { LocalAppSchema } from '../../../types'
@@ -15,7 +15,7 @@ const MOST_OPTIONS = 8
 
 export type LocalAppFiles = ({ ok: true; slug: string } & ArtifactTexts) | (Refusal & { unsupported?: true })
 
-/** Empty when it is too short to say anything. */
+/** Empty if the request is too short. */
 export function cleanRequest(request: unknown): string {
   const line = cleanLine(request, REQUEST_MAX)
   return line.length < REQUEST_MIN ? '' : line
@@ -52,7 +52,7 @@ export function buildLocalAppFiles(
   const description = cleanLine(raw.description, 140)
   const frontMatter = stringify(
     { slug, name, description, icon: 'list', render: 'local', surfaces: ['desktop'] },
-    // The command-line tool's reader may be of the older kind, to which "yes" is no text.
+    // The command-line tool may have an older YAML reader, which takes an unquoted "yes" for a boolean.
     { lineWidth: 0, compat: 'yaml-1.1' },
   )
   const manifest = `---\n${frontMatter}---\nBuilt in Nuvro from: ${cleanLine(request, 200) || name}\n`
@@ -82,7 +82,7 @@ function cleanField(raw: unknown, place: number): LocalAppSchema['fields'][numbe
       .slice(0, 40),
     label: cleanLine(label, 60),
   }
-  // The first names the entry.
+  // The first field is the entry's title.
   if (place === 0) return { ...field, kind: 'text', required: true }
   const choices = [...new Set(listOf(options).map(option => cleanLine(option, 40)))].filter(Boolean)
   const proposed = oneOf(FIELD_KINDS, kind) ?? 'text'
@@ -94,7 +94,7 @@ function cleanField(raw: unknown, place: number): LocalAppSchema['fields'][numbe
   }
 }
 
-/** Cut, it may end in a space again, and a saved value, which is trimmed, would never equal such an option. */
+/** Trimmed again after the cut: saved values are trimmed, and would never equal an option that ends in a space. */
 const cleanLine = (value: unknown, longest: number): string =>
   textForm(value)
     .replace(/[\p{Cc}\s]+/gu, ' ')

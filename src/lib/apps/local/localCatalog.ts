@@ -1,6 +1,6 @@
 /**
- * The apps that a person has made, their entries, and which app each window had open, all by project. A receipt pins an
- * app's two files: once either has changed, the app doesn't open.
+ * The person's own apps, their entries, and each window's open app, all by project. A receipt has the digests of an
+ * app's two files: if either has changed, the app doesn't open.
  */
 
 import { mkdir, readdir, rm } from 'node:fs/promises'
@@ -31,7 +31,7 @@ export interface AppAddress {
   slug: string
 }
 
-/** The run that built an app, and the commit in which it was reviewed. */
+/** The run that built an app, and the reviewed commit. */
 export interface ReviewedBuild {
   runId: string
   commit: string
@@ -70,7 +70,7 @@ export function createLocalCatalog(root: string) {
     validateArtifact(texts.manifest, texts.schema, slug)
     const folder = appFolder(projectPath, slug)
     await mkdir(dirname(folder), { recursive: true })
-    // Fails where there is an app already.
+    // Fails if the app exists already.
     await mkdir(folder)
     try {
       await writeArtifact(folder, texts, { source: 'generated', slug })
@@ -80,7 +80,7 @@ export function createLocalCatalog(root: string) {
     }
   }
 
-  /** With `expected`, only that very build opens: a generated app can't stand in for it. */
+  /** With `expected`, only exactly that build opens, and never a generated app in its place. */
   async function resolve(
     projectPath: string,
     slug: string,
@@ -98,7 +98,7 @@ export function createLocalCatalog(root: string) {
       if (isAsPinned && (isGenerated || isReviewedBuild(receipt, slug)))
         return { ok: true, ...validateArtifact(texts.manifest, texts.schema, slug), receipt }
     } catch {
-      // Whatever is wrong with it, the answer is the same.
+      // All errors have the same answer.
     }
     return refuse('This app is missing or has changed. It cannot be opened.')
   }
@@ -126,7 +126,7 @@ export function createLocalCatalog(root: string) {
       : refuse('Your saved entries could not be read. They have been preserved.')
   }
 
-  /** Rejects only when the write fails. */
+  /** Rejects only if writing fails. */
   const mutate = ({ projectPath, slug, ...change }: AppAddress & RowChange) =>
     inTurn(`${scopeOf(projectPath)}/${slug}`, async () => {
       const data = await readData(projectPath, slug)
@@ -154,7 +154,7 @@ export function createLocalCatalog(root: string) {
 const isReviewedBuild = ({ runId, commit }: Fields, slug: string): boolean =>
   /^[\da-f]{40,64}$/.test(textOf(commit)) && slug === `app-${textOf(runId).replace(/^problem-/, '')}`
 
-/** The receipt comes last, so an app that is half written doesn't open. */
+/** Writes the receipt last, so that an incomplete app doesn't open. */
 async function writeArtifact(folder: string, texts: ArtifactTexts, origin: Fields): Promise<void> {
   await writePrivate(join(folder, MANIFEST_FILE), texts.manifest)
   await writePrivate(join(folder, SCHEMA_FILE), texts.schema)

@@ -1,4 +1,4 @@
-/** "Make an app": one turn of a model, and a new app in the project's catalog or a sentence on why there is none. */
+/** "Make an app": one turn of a model, which gives a new app in the project's catalog or a sentence on why not. */
 import type { AppDescriptor, Result } from '../../../types'
 import { answerOrRefuse, refuse } from '../../base/answers'
 import { extractExperienceJson } from '../../base/json/modelReply'

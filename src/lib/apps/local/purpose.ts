@@ -1,4 +1,4 @@
-/** Which apps a run may build in a checkout: three kinds of collection, and nothing that would need code. */
+/** Which apps a run may build in a checkout: three kinds of collections, and nothing that needs code. */
 import type { LocalAppSchema } from '../../../types'
 
 export const LOCAL_APP_BOUNDARY =
@@ -6,7 +6,7 @@ export const LOCAL_APP_BOUNDARY =
 
 type Purpose = Exclude<LocalAppSchema['purpose'], 'collection'>
 
-/** The first that matches decides. */
+/** The first match decides. */
 const PURPOSES: readonly [RegExp, Purpose | null][] = [
   [/\b(calculat|automati|integrat|execut)/i, null],
   [/\b(timer|alarm|reminder|notification|account|payment|script|component|function|widget)s?\b/i, null],

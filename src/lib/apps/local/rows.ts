@@ -1,4 +1,4 @@
-/** The entries of a local app, and what the person can do with them. None is ever deleted. */
+/** The entries of a local app, and the actions on them. Entries are never deleted. */
 import { randomUUID } from 'node:crypto'
 import type { LocalAppRow, LocalAppSchema, Outcome } from '../../../types'
 import { refuse } from '../../base/answers'

@@ -1,6 +1,6 @@
 /**
- * Stands between whoever works an app pane and the window that shows it. A pane belongs to one chat in one window, and
- * its calls run one after another. An engine's click waits for the person, unless it only moves about.
+ * Passes the calls of an engine or a person to the window that shows the app pane. A pane belongs to one chat in one
+ * window, and its calls run one after another. An engine's click needs the person's approval, unless it only navigates.
  */
 import { randomUUID } from 'node:crypto'
 import * as z from 'zod/mini'
@@ -27,7 +27,7 @@ const Operation = z.discriminatedUnion('action', [
 
 export interface PaneWindow {
   id: number
-  /** Throws when the window has gone. */
+  /** Throws if the window has closed. */
   send(request: PaneRequest): void
 }
 
@@ -39,7 +39,7 @@ interface Binding {
   waiting: Map<string, (result: PaneResult) => void>
 }
 
-/** A chat's engine, or the person who has typed a command in a window. Either has to fit the pane. */
+/** A chat's engine, or a person who has typed a command in a window. The chat or window must be the pane's. */
 export type PaneCaller = { threadId: string; askPerson: AskPerson } | { windowId: number }
 
 export type AppPaneBroker = ReturnType<typeof createAppPaneBroker>
@@ -56,7 +56,7 @@ export function createAppPaneBroker({ ownerOf }: { ownerOf(threadId: string): nu
     bindings.delete(windowId)
   }
 
-  /** Null only ends the window's binding. */
+  /** With null, only ends the window's binding. */
   function bind(window: PaneWindow, scope: unknown): boolean {
     unbind(window.id)
     if (scope === null) return true
@@ -99,7 +99,7 @@ export function createAppPaneBroker({ ownerOf }: { ownerOf(threadId: string): nu
     if (refusal) return refuse(refusal)
     if ('askPerson' in caller && !movesAbout(control)) await caller.askPerson(pressQuestion(described))
     if (bindingOf(binding.pane) !== binding) return refuse('The pane changed. Read it again.')
-    // With the signature the window clicks only what the gate has seen.
+    // With `signature`, the window clicks only if the control hasn't changed since the gate checked it.
     return ask(binding, { action: 'click', ref, signature })
   }
 
@@ -107,7 +107,7 @@ export function createAppPaneBroker({ ownerOf }: { ownerOf(threadId: string): nu
     bind,
     unbind,
     call,
-    /** Counts only from the window that was asked, and only in time. */
+    /** Ignored unless it comes in time and from the window that was asked. */
     reply(windowId: number, id: string, result: PaneResult | undefined): void {
       bindings.get(windowId)?.waiting.get(id)?.(result ?? refuse('No app result.'))
     },

@@ -1,4 +1,4 @@
-/** The tool with which an agent works the app beside its chat, and the same as words of a command line. */
+/** The tool with which an agent controls the app beside its chat, also as a command line. */
 
 const ACTIONS = ['open', 'read', 'click', 'fill', 'scroll']
 
@@ -23,7 +23,7 @@ export const APP_PANE_TOOL = {
   },
 }
 
-/** The call for the words after `app`. Throws the usage. */
+/** Turns the words after `app` into a call, or throws the usage. */
 export function appPaneCli([pane, action = '', ...words]: string[]) {
   if (!pane || !ACTIONS.includes(action))
     throw new Error('Usage: app <pane> open [app] | read | click <ref> | fill <ref> <text> | scroll up|down')

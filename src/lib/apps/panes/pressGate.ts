@@ -1,6 +1,6 @@
 /**
- * What an engine presses by itself in the application's own apps: whatever only moves about. Any other press may answer,
- * approve or start something, however harmless its word, so the person is asked.
+ * What an engine may press in the application's own apps without asking: only navigation. Any other press may answer,
+ * approve or start something, however harmless its label, so the person is asked.
  */
 import type { PaneControl, PaneResult } from '../../../types'
 import { agentClickBlock } from '../../browser/agent/clickGate'

@@ -1,4 +1,4 @@
-/** The data fences of a document as raw blocks: the same in the editor and in a document that is opened as an app. */
+/** Turns a document's data fences into raw blocks, for the editor and for documents opened as apps. */
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { isRecordLike, textForm } from './rawValues'

@@ -1,4 +1,4 @@
-/** A markdown document as a screen: its prose as the editor draws it, its data fences as live blocks. */
+/** Turns a markdown document into a screen: its text as in the editor, its data fences as live blocks. */
 import type { AppExperience } from '../../../types'
 import type { MarkdownBlock } from '../../docs/markdown/blocks'
 import { blocksToHtml } from '../../docs/markdown/blocksToHtml'
@@ -7,7 +7,7 @@ import { DATA_FENCES, embedBlockToRawBlock } from './embedBlocks'
 import { normalizeExperience } from './normalizeExperience'
 import { readBlocks } from './readBlocks'
 
-/** Only the editor needs these, and they would use up most of what the reader takes of a long document. */
+/** Only the editor needs these attributes, which would use up most of the reader's limit in a long document. */
 const EDITOR_ATTRIBUTE = / data-md-[\w-]+="[^"]*"/g
 
 export const markdownToExperience = (markdown = ''): AppExperience | null =>

@@ -1,6 +1,6 @@
 /**
- * The one gate between whoever makes a screen (a seed file, a model, a document) and the page that draws it. A block
- * that lacks what its kind needs is dropped, a wrong option takes its default, and no input makes it fail.
+ * Checks every screen, from a seed file, a model or a document, before a page draws it. A block that lacks what its
+ * kind needs is dropped, an invalid option gets its default, and no input makes it fail.
  */
 import type {
   AppAction,
@@ -31,10 +31,10 @@ import {
 const CHART_KINDS = ['bar', 'line', 'area', 'donut'] as const
 const FORM_OPS = ['add', 'update', 'log'] as const
 const FIELD_KINDS = ['text', 'email', 'select', 'textarea'] as const
-/** Sections below this are dropped: nesting without end would overflow the stack, here or in the page. */
+/** Deeper sections are dropped: endless nesting would overflow the stack, here or in the page. */
 const DEEPEST_SECTION = 32
 
-/** Null when its first screen would show nothing. */
+/** Null if its first screen would be empty. */
 export function normalizeExperience(raw: unknown): AppExperience | null {
   const screen = recordOf(raw)
   const entry = normBlocks(screen.entry)

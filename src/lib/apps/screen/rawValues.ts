@@ -1,11 +1,11 @@
-/** How the values of a raw screen are read. Its makers are loose with types, so a number may be a text and the reverse. */
+/** Reads the values of a raw screen. Types may be wrong there, such as a text instead of a number or the reverse. */
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 
 const DEEPEST_LIST = 32
 
 export const isPresent = (value: unknown): boolean => value !== undefined && value !== null
 
-/** A list counts too: it is a record that has none of the fields. */
+/** Also true for a list, which counts as a record without any of the fields. */
 export const isRecordLike = (value: unknown): value is Fields => typeof value === 'object' && value !== null
 
 export function textForm(value: unknown, depth = 0): string {
@@ -22,17 +22,17 @@ export function numericReading(value: unknown): number | undefined {
 
 export const accentOf = (value: unknown): string | null => (value ? textForm(value) : null)
 
-/** Those of the named fields that are set, as texts. */
+/** The named fields that are set, as texts. */
 export const optionalTexts = <Name extends string>(raw: Fields, ...names: Name[]) =>
   Object.fromEntries(names.filter(name => raw[name]).map(name => [name, textForm(raw[name])])) as {
     [Key in Name]?: string
   }
 
-/** The field, or none. */
+/** An object with the field, or an empty one. */
 export const optional = <Name extends string, Value>(name: Name, value: Value | undefined) =>
   (value === undefined ? {} : { [name]: value }) as { [Key in Name]?: Value }
 
-/** The entries of a list that `read` makes something of. */
+/** Reads a list's entries, and leaves out those for which `read` returns null. */
 export function kept<Part>(list: unknown, read: (raw: Fields) => Part | null): Part[] {
   return listOf(list).flatMap(raw => read(recordOf(raw)) ?? [])
 }

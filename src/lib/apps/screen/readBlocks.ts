@@ -35,7 +35,7 @@ export function readBlocks(input: unknown): ReadBlocks {
   return isHtml ? read('html', htmlToBlocks(text)) : read('text', [{ type: 'text', text }])
 }
 
-/** Wrappers are taken off; what has no typed form stays HTML. The blocks aren't normalised yet. */
+/** Removes wrappers; what has no block type stays HTML. The blocks aren't normalized yet. */
 export function htmlToBlocks(html: string): Fields[] {
   const tokens = sanitizeHtml(html)
     .split(/(<\/?[a-z][^>]*>)/i)
@@ -91,7 +91,7 @@ function blocksOfElement({ name, raw }: Token, inner: Token[], depth: number): F
   return [{ type: 'html', html: `${raw}${markupOf(inner)}</${name}>` }]
 }
 
-/** The texts and elements of one level. An element that is never closed runs to the end. */
+/** The texts and elements of one level. An unclosed element extends to the end. */
 function nodesOf(tokens: Token[]): { token: Token; inner: Token[] }[] {
   const nodes: ReturnType<typeof nodesOf> = []
   let open = 0
@@ -106,7 +106,7 @@ function nodesOf(tokens: Token[]): { token: Token; inner: Token[] }[] {
 
 const markupOf = (tokens: Token[]) => tokens.map(({ raw }) => raw).join('')
 
-/** A list inside an item joins its words, and must not run into the last of them. */
+/** Adds a space before the items of an inner list, which would otherwise join the word before. */
 const itemText = (inner: Token[]) => htmlToText(markupOf(inner).replaceAll('<li', ' <li'))
 
 function paragraph(markup: string): Fields[] {
@@ -114,6 +114,6 @@ function paragraph(markup: string): Fields[] {
   return text ? [{ type: 'text', text }] : []
 }
 
-/** The sanitiser has written every value between double quotes. */
+/** The sanitizer has put every value in double quotes. */
 const attribute = (tag: string, name: string) =>
   decodeEntities(new RegExp(` ${name}="([^"]*)"`).exec(tag)?.[1] ?? '')

@@ -1,6 +1,6 @@
 /**
- * Hands one request at a time to the Studio script, which drives Ableton through the person's own music tools. Script
- * and tools are outside programs: the script's answer goes on as it comes.
+ * Passes one request at a time to the Studio script, which controls Ableton through the person's own music tools.
+ * Script and tools are external programs: the script's answer is returned unchanged.
  */
 import { execFile } from 'node:child_process'
 import { access, readFile } from 'node:fs/promises'
@@ -14,7 +14,7 @@ export interface StudioBridgeNeeds {
   home: string
   env: NodeJS.ProcessEnv
   stateFolder: string
-  /** Where `studioLive.py` is. */
+  /** The folder of `studioLive.py`. */
   script: string
   timeoutMs?: number
 }
@@ -68,7 +68,7 @@ export function createStudioBridge({
         const answer = jsonOf(stdout)
         resolve(isRecord(answer) ? (answer as StudioResult) : refuse(UNREADABLE))
       })
-      // How a script ends that doesn't read its request is told above.
+      // If the script doesn't read its request, its exit is handled above.
       stdin?.on('error', () => {}).end(JSON.stringify(request))
     })
   }

@@ -1,4 +1,4 @@
-/** Which page of the library a project shows: one file for each project that has chosen one. */
+/** Which page of the library a project shows: one file per project that has chosen a page. */
 import { mkdir } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { readJsonStrict } from '../../base/files/strictJson'
@@ -16,7 +16,7 @@ export function createPindrellBindings({ directory }: { directory: string }) {
   }
 
   return {
-    /** A choice that can't be read is an error: the default page would look like lost work. */
+    /** Fails for an unreadable file: showing the default page would look like lost work. */
     async get(projectPath: string, defaultPage: string): Promise<string> {
       const file = fileOf(projectPath)
       const stored = await readJsonStrict(file)

@@ -1,10 +1,10 @@
-/** Pages of the board library. The rule is the board server's own, so that a page is the same whoever names it. */
+/** Names of pages in the board library. The rules are the board server's, so that a name always means the same page. */
 import { basename } from 'node:path'
 import { sha256 } from '../../base/sha256'
 
 const PAGE_NAME = /^[A-Za-z0-9][A-Za-z0-9 _-]{0,47}$/
 
-/** The Main page has the empty name. */
+/** The Main page's name is empty. */
 export function normalizePage(page: unknown): string {
   if (typeof page !== 'string') throw new Error('Choose a Whiteboard page.')
   const name = page.trim().replace(/\s+/g, ' ')
@@ -13,7 +13,7 @@ export function normalizePage(page: unknown): string {
   return name
 }
 
-/** The page of a project for which none was chosen. The digest tells two folders of one name apart. */
+/** The default page of a project. The digest distinguishes folders with the same name. */
 export function pindrellProjectPage(projectPath: string): string {
   const words = basename(projectPath)
     .normalize('NFKD')

@@ -14,7 +14,7 @@ export function createPindrellRuntime({
   ...server
 }: BoardServiceNeeds & { bindings: PindrellBindings }) {
   const service = createBoardService(server)
-  /** They last until the quit, so that a tab left alone for hours goes on where it was. */
+  /** Surfaces stay until the quit, so that a tab still works after hours. */
   const surfaces = new Map<string, Promise<BoardSurface>>()
   const pageOf = (project: string) => bindings.get(project, pindrellProjectPage(project))
 
@@ -46,7 +46,7 @@ export function createPindrellRuntime({
       service.refuseWhenClosed()
       const { id, port, url } = await surfaceOf(project, canvas)
       service.refuseWhenClosed()
-      // The person may have chosen another meanwhile.
+      // The person may have chosen another page meanwhile.
       const page = await pageOf(project)
       const boardPath = join(service.library, page)
       return { ok: true, url: url(page), page, boardPath, clientId: id, cliPath, port } as const

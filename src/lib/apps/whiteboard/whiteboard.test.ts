@@ -32,7 +32,7 @@ vi.mock('node:fs/promises', async original => {
 })
 
 const run = promisify(execFile)
-/** Past a version manager's wrapper, which is slow to start. */
+/** Skips a version manager's wrapper, which is slow to start. */
 const python = (await run('python3', ['-c', 'import sys; print(sys.executable)'])).stdout.trim()
 const patient = { timeout: 20_000 }
 
@@ -51,7 +51,7 @@ async function boardsAtWork(more: { interpreter?: string; resourceDir?: string }
   return { ...place, directory, runtime, open }
 }
 
-/** As the canvas asks, unless the headers say otherwise. */
+/** Sends the canvas's headers, unless `headers` overrides them. */
 async function ask(board: { port: number; page: string }, line: string, body?: unknown, headers = {}) {
   const [method, path] = line.split(' ')
   const { port, page } = board
@@ -80,7 +80,7 @@ test('a frame appears whole or not at all, and only inside the library', async (
     )
   expect(await add('', 'Plan.HTML', 'x'.repeat(196_608))).toBe('Plan.html')
   expect(await add('', 'Plan')).toBe(409)
-  // As on a USB stick.
+  // Simulates a disk without hard links, such as a USB stick.
   vi.mocked(link).mockRejectedValueOnce(Object.assign(new Error('link'), { code: 'ENOTSUP' }))
   expect(await add('', 'Beds')).toBe('Beds.html')
   expect(await add('', 'Big', 'x'.repeat(196_609))).toBe(400)

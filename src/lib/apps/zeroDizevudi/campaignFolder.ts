@@ -1,4 +1,4 @@
-/** What the tool keeps in a campaign's folder: its members, and what its missions were for and found. */
+/** The tool's files in a campaign's folder: its members, and the goals and results of its missions. */
 import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CampaignTeammate, MissionNote } from '../../../types'
@@ -10,7 +10,7 @@ import { LEAD_PATTERN, plain } from './words'
 
 export const memberFile = (folder: string, slug: string) => join(folder, 'nuvro/team', slug, 'MEMBER.md')
 
-/** A file that can't be looked at isn't a missing one: that is thrown. */
+/** Throws if the file can't be checked, which doesn't mean that it is missing. */
 export const isThere = async (file: string): Promise<boolean> =>
   (await access(file).then(() => true, ifMissing)) ?? false
 
@@ -34,7 +34,7 @@ export async function teamOf(folder: string): Promise<CampaignTeammate[]> {
   return team.flat().slice(0, 24)
 }
 
-/** By mission id. A ledger or a receipt that can't be read says nothing. */
+/** By mission id. Unreadable ledgers and receipts are skipped. */
 export async function missionNotes(folder: string, ids: string[]): Promise<Map<string, MissionNote>> {
   if (ids.length === 0) return new Map()
   const ledger = await readJsonLinesFile(join(folder, '.nuvro/state/missions.jsonl')).catch(() => [])

@@ -1,4 +1,4 @@
-/** The campaigns that were started on this computer, newest first, and the town lab setting. */
+/** The campaigns started on this computer, newest first, and the town lab setting. */
 import type { TownLabSetting } from '../../../types'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
@@ -13,7 +13,7 @@ export interface IndexEntry {
   createdAt: string
   /** The keys of the cards that the person has dismissed. */
   seen: string[]
-  /** The last run's process, and its start time: the id alone may have gone to a stranger since. */
+  /** The last run's process with its start time, as another process may have the same id by now. */
   pid?: number
   pidStartedAt?: string | null
   engine?: string
@@ -21,7 +21,7 @@ export interface IndexEntry {
 }
 
 interface StoredLab extends TownLabSetting {
-  /** Who shows their work there, as `accountOwner` names them. */
+  /** The person whose work the town shows, in the form of `accountOwner`. */
   owner?: string
 }
 
@@ -42,7 +42,7 @@ export function createCampaignIndex(
 ) {
   const empty = indexOf([], {})
   const stored = createJsonFile({ file, empty, valueIn, queueFileOperation, mode: 0o600 })
-  /** Nothing is lost by showing a broken file as empty: the next change sets it aside. */
+  /** A broken file reads as empty. Nothing is lost, as the next change sets it aside. */
   const read = () => stored.read().catch(() => empty)
 
   async function writeIndex(change: (entries: IndexEntry[]) => IndexEntry[], lab?: StoredLab) {
@@ -68,7 +68,7 @@ export function createCampaignIndex(
     seen: (id: string, key: string) =>
       update(id, ({ seen }) => ({ seen: [...new Set([...seen, key])].slice(-MOST_SEEN) })),
 
-    /** Of the person who is signed in: nobody else's name and work go to the town with their sign-in. */
+    /** Only the signed-in person's own setting: nobody else's name and work are published with their sign-in. */
     async worldLab(): Promise<TownLabSetting> {
       const [{ worldLab }, person] = await Promise.all([read(), whoIsIn()])
       const { slug, public: isPublic, owner = person } = labOf(worldLab)

@@ -1,4 +1,4 @@
-/** How the command-line tool is found and started for campaigns, and how a background run is told from a stranger. */
+/** How the command-line tool is found and started for campaigns, and how a background run is recognized. */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { open } from 'node:fs/promises'
@@ -19,14 +19,14 @@ import type { IndexEntry } from './campaignIndex'
 export interface CampaignProcessesNeeds {
   env: NodeJS.ProcessEnv
   appFolder: string
-  /** Where developers work on the tool itself. */
+  /** Folders in which developers work on the tool itself. */
   checkouts: string[]
   nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv'>
   runProcessCapture: RunProcessCapture
 }
 
 export interface CliOptions {
-  /** The command comes from the person's own click. */
+  /** The person has started the command by a click. */
   person?: boolean
   timeoutMs?: number
 }
@@ -36,7 +36,7 @@ export type CampaignProcesses = ReturnType<typeof createCampaignProcesses>
 /** A mission takes up to 15 seconds to stop its engine and write its receipt. */
 const GRACE_MS = 20_000
 
-/** What tells the tool who sends a command. None of it is inherited. */
+/** These tell the tool who sends a command, so they are never inherited. */
 const CAMPAIGN_AGENT_ENV = [
   'NUVRO_AGENT_ID',
   'CLAUDECODE',
@@ -93,7 +93,7 @@ export function createCampaignProcesses(needs: CampaignProcessesNeeds) {
       return runProcessCapture(command, args, { ...place, timeoutMs, maxOutput: 400_000 })
     },
 
-    /** It outlives the application. It is never the person, so its agents can't answer a question in their name. */
+    /** Outlives the application. Never counts as the person, so its agents can't answer questions in their name. */
     async spawnRun(cli: string, cwd: string, cliArgs: string[], logFile: string) {
       const { command, args, place } = await launchOf(cli, cwd, cliArgs, false)
       const log = await open(logFile, 'a')

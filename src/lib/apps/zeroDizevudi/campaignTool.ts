@@ -1,4 +1,4 @@
-/** The command-line tool that knows campaigns, and the reading of its answers. */
+/** The command-line tool for campaigns, and the reader of its answers. */
 import type { CampaignView } from '../../../types'
 import { singleFlight } from '../../base/async/singleFlight'
 import { MINUTE_MS } from '../../base/durations'
@@ -8,13 +8,13 @@ import type { CampaignProcesses, CliOptions } from './campaignProcesses'
 
 export type CampaignTool = ReturnType<typeof createCampaignTool>
 
-/** For the commands that run a campaign's test. */
+/** For commands that run a campaign's test. */
 export const TEST_TIMEOUT_MS = 16 * MINUTE_MS
 
 export function createCampaignTool(processes: Pick<CampaignProcesses, 'candidates' | 'runCli'>) {
   let chosen: string | undefined
 
-  /** Nothing is remembered of a search that fails: the person may install the tool meanwhile. */
+  /** A failed search isn't cached, as the person may install the tool meanwhile. */
   const search = singleFlight(async () => {
     for (const cli of await processes.candidates()) {
       const help = await processes.runCli(cli, process.cwd(), ['campaign', 'help'], { timeoutMs: 15_000 })
@@ -33,7 +33,7 @@ export function createCampaignTool(processes: Pick<CampaignProcesses, 'candidate
   const run = async (folder: string, args: string[], options?: CliOptions) =>
     processes.runCli(await resolveCli(), folder, args, options)
 
-  /** The answer of a campaign command that worked. Anything else is thrown, in the tool's own words. */
+  /** Returns a successful campaign command's answer. Otherwise throws the tool's own words. */
   async function campaign(folder: string, args: string[], options: CliOptions & { otherwise?: string } = {}) {
     await resolveCli('This needs the Nuvro CLI with campaigns. Update nuvro, then reopen the app.')
     const { stdout, stderr, error } = await run(folder, ['campaign', ...args, '--json'], options)
@@ -50,7 +50,7 @@ export function createCampaignTool(processes: Pick<CampaignProcesses, 'candidate
     run,
     campaign,
 
-    /** `campaign` is the tool's record as it came; `known` is the same with every list that is read here in place. */
+    /** `campaign` is the tool's unchanged record; `known` adds missing lists as empty ones. */
     async show({ id, folder }: { id: string; folder: string }) {
       const { campaign: record, next = null } = await campaign(folder, ['show', id])
       return { campaign: record as CampaignView, known: withLists(record), next }
@@ -64,9 +64,9 @@ export function withLists(record: unknown): CampaignView {
   return { title: '', judge: '', owner: '', ...fields, ...Object.fromEntries(lists) }
 }
 
-/** The last line that is a JSON object, else the whole output. */
+/** The last line with a JSON object, else the whole output. */
 export function parseJson(output: string): Fields | undefined {
-  // A one-line object inside an indented answer is no answer of its own.
+  // Tries the whole output first, as an indented answer may contain a one-line object.
   for (const text of [output, ...output.split('\n').reverse()]) {
     const value = jsonOf(text.trim())
     if (isRecord(value)) return value
@@ -74,5 +74,5 @@ export function parseJson(output: string): Fields | undefined {
   return undefined
 }
 
-/** The person's words as an argument: behind a space, a leading dash can't be taken for an option. */
+/** The person's words as an argument. The added space keeps a leading dash from being read as an option. */
 export const asWords = (text: string): string => (text.startsWith('-') ? ` ${text}` : text)

@@ -1,4 +1,4 @@
-/** The campaigns of one folder, as the halls of the world show them. */
+/** The campaigns of a folder, for the halls in the world. */
 import type { CampaignView, Outcome, WorldCampaign } from '../../../types'
 import { refuse } from '../../base/answers'
 import { finiteNumber, textOf } from '../../base/json/fields'

@@ -1,4 +1,4 @@
-/** A campaign's log, which its runs write, read back as plain words. The agents' commands stay in the log. */
+/** Reads a campaign's log, written by its runs, as plain words. The agents' commands aren't shown. */
 import { appendFile, mkdir, open } from 'node:fs/promises'
 import { dirname, join, posix } from 'node:path'
 import type { CampaignActivity } from '../../../types'
@@ -12,18 +12,20 @@ const STEP_LINE = /^([a-z0-9][a-z0-9-]{0,40})\s+((?:[01]\d|2[0-3]):[0-5]\d)\s+(.
 const NOTES_FILE = /\.(?:md|markdown)$/i
 const WRITES_NOTES = />\s*["']?([^\s"'|;&>]+\.(?:md|markdown))(?![^\s"'|;&])/i
 
-/** How many of the newest lines tell what goes on. */
+/** The number of lines that tell what is happening now. */
 export const RECENT_LINES = 80
 
 export const logFileOf = (logDir: string, id: string) => join(logDir, `${id}.log`)
 
 export async function markRunStart(logFile: string): Promise<void> {
   await mkdir(dirname(logFile), { recursive: true })
-  // On a line of its own, also after a run that died in the middle of one.
+  // Starts a new line, in case a run died in the middle of one.
   await appendFile(logFile, `\n${RUN_MARKER}\n`)
 }
 
-/** The log only grows, so only its end is read: the recent lines and, for `stopOf`, back to the last start or stop. */
+/**
+ * The log only grows, so only its end is read: the latest lines, and with `findsStop` back to the last start or stop.
+ */
 export async function readLogEnd(logFile: string, { findsStop }: { findsStop: boolean }): Promise<string[]> {
   const log = await open(logFile)
   try {
@@ -57,7 +59,7 @@ export const activityOf = (lines: string[]): CampaignActivity[] =>
     return who && at && work ? stepsOf(work).map(step => ({ who, at, ...step })) : []
   })
 
-/** Why the newest run ended. Nothing while it hasn't, or where the campaign's state already says it. */
+/** Why the last run ended. Null while it runs, or if the campaign's state already tells. */
 export function stopOf(lines: string[], isMissionRunning = true): string | null {
   const reason = STOP_LINE.exec(lines.findLast(isBoundary) ?? '')?.[1]?.trim()
   if (!reason || /^(?:finished|paused|budget spent)$|^needs you/.test(reason)) return null
@@ -95,7 +97,7 @@ function stepsOf(work: string): Step[] {
   const [, command] = /^running:\s*(.+)$/.exec(work) ?? []
   if (!command) return []
   const [, notes] = WRITES_NOTES.exec(command) ?? []
-  // What lies under nuvro/ is the tool's own bookkeeping.
+  // Files below nuvro/ are the tool's own bookkeeping.
   if (notes) return notes.startsWith('nuvro/') ? [] : [notesIn(posix.basename(notes))]
   const isTest = /\b(?:test|jest|vitest|pytest)\b/.test(command)
   return [{ kind: 'run', text: isTest ? 'Running the tests' : 'Running a command' }]

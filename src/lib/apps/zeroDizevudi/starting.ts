@@ -1,4 +1,4 @@
-/** From a folder and a question to a campaign. Nothing is recorded before the person has said yes to the test. */
+/** Turns a folder and a question into a campaign. Nothing is recorded until the person has approved the test. */
 import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { CampaignAnswer } from '../../../types'
@@ -18,7 +18,10 @@ const KNOWN_ROLES = new Map([
 ])
 
 export function createStarting(tool: CampaignTool, index: CampaignIndex, now: () => number) {
-  /** Has the tool make a file that is missing; one that is there is the person's. True when it was made. */
+  /**
+   * Lets the tool create a missing file, and leaves an existing one, which is the person's. Returns whether it was
+   * created.
+   */
   async function ensure(file: string, folder: string, args: string[], timeoutMs: number, otherwise: string) {
     if (await isThere(file)) return false
     const { status, stderr, error } = await tool.run(folder, args, { person: true, timeoutMs })
@@ -49,7 +52,7 @@ export function createStarting(tool: CampaignTool, index: CampaignIndex, now: ()
       }
     },
 
-    /** The tool writes a test and runs it once: it has to fail today. */
+    /** The tool writes a test and runs it once: it must fail at first. */
     async draft(folder: string, goal: unknown): Promise<CampaignAnswer<'draft'>> {
       const question = collapseSpaces(goal)
       if (!question || question.length > 300) throw new Error('The question needs to be one sentence.')

@@ -1,4 +1,4 @@
-/** What the person does with a campaign that exists: run it, test it, answer it, hold it and end it. */
+/** The person's actions on an existing campaign: run, test, answer, pause and end it. */
 import type { CampaignAnswer } from '../../../types'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { messageOf } from '../../base/errors'
@@ -17,12 +17,14 @@ export interface SteeringNeeds {
   logDir: string
 }
 
-/** The steps of one stretch of work. */
+/** The number of steps in one run. */
 const MAX_STEPS = 6
 const INTERRUPTED = 'interrupted: its run ended without finishing; cleared by the person'
 
 export function createSteering({ tool, index, processes, logDir }: SteeringNeeds) {
-  /** By campaign: two presses never start two paid runs, and a pause never misses a run that is just starting. */
+  /**
+   * Queued by campaign: two presses never start two paid runs, and a pause never misses a run that is just starting.
+   */
   const inTurn = createKeyedQueue()
 
   async function run(
@@ -43,7 +45,7 @@ export function createSteering({ tool, index, processes, logDir }: SteeringNeeds
     try {
       await index.update(id, () => ({ ...started, engine, shifts }))
     } catch (error) {
-      // A run that isn't written down would spend money, and nobody could see or stop it.
+      // An unrecorded run would spend money, and nobody could see or stop it.
       void processes.killRun(started.pid)
       throw error
     }
@@ -66,10 +68,10 @@ export function createSteering({ tool, index, processes, logDir }: SteeringNeeds
 
   async function endStuckMissions(entry: IndexEntry): Promise<number> {
     const stuck = (await tool.show(entry)).known.missions.filter(isRunning)
-    /** The setup broke, not the work. Older tools don't know that outcome. */
+    /** `fault` blames the setup, not the work. Older tools don't know this outcome. */
     let outcome = 'fault'
     for (const mission of stuck) {
-      // Of unknown cost, it may have used all that it was given.
+      // If the cost is unknown, the mission may have used its whole estimate.
       const cost_usd = mission.cost_usd ?? mission.estimate_usd ?? 0
       const end = () => {
         const data = JSON.stringify({ mission_id: mission.id, outcome, reason: INTERRUPTED, cost_usd })

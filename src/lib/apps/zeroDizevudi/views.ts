@@ -1,4 +1,4 @@
-/** Campaigns as the screen shows them: the list, and one of them with all that is known of it. */
+/** Campaigns for the screen: the list, and one campaign with all details. */
 import { basename } from 'node:path'
 import type { CampaignDetail, CampaignRow, CampaignView, MissionNote, TurnCard } from '../../../types'
 import { messageOf } from '../../base/errors'
@@ -32,7 +32,7 @@ export function createViews({ tool, index, isAlive, logDir }: ViewsNeeds) {
     async view(id: string): Promise<CampaignDetail> {
       const entry = await index.find(id)
       const { folder } = entry
-      // Asked first: of a run that ends in between, a running mission would otherwise look stuck.
+      // Checked first: if the run ended in between, its mission would look stuck.
       const working = await isAlive(entry)
       const { campaign, known, next } = await tool.show(entry)
       const missionIds = known.missions.map(mission => mission.id)

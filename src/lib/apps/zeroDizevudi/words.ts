@@ -1,4 +1,4 @@
-/** The names and the plain words of campaigns. Pages use them too. */
+/** Names and texts for campaigns. Pages use them too. */
 import type { CampaignState, CheckScore, TestReading } from '../../../types'
 import { recordOf, textOf } from '../../base/json/fields'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
@@ -7,7 +7,7 @@ import { collapseSpaces, ellipsize } from '../../base/text/plainText'
 export const CAMPAIGN_ID = /^cmp-[a-z0-9-]{1,80}$/
 export const LEAD_PATTERN = /^[a-z0-9][a-z0-9-]{0,40}$/
 
-/** The liveliest first. */
+/** The most active state first. */
 export const CAMPAIGN_STATES = [
   'running',
   'needs_you',
@@ -21,7 +21,7 @@ export const CAMPAIGN_STATES = [
 export const nameOf = (slug: string | null | undefined): string =>
   capitalizeLabel((slug ?? '').replace(/[-_]+/g, ' ').trim()) || 'The lead'
 
-/** Agents write Markdown and notes to themselves; the screen shows plain sentences. */
+/** Removes Markdown and the agents' notes to themselves, as the screen shows plain sentences. */
 export function plain(text: unknown, max = 600): string {
   const cut = collapseSpaces(
     textOf(text)
@@ -56,7 +56,7 @@ export function readingOf(reading: unknown): TestReading {
   return { passed: passed === true, score: scoreOf(summary), checks: checksOf(output_tail) }
 }
 
-/** The lead, then those who have a seat. */
+/** The lead, then the other seated members. */
 export const partyOf = (campaign: { owner: string; seats: { member: string }[] }): string[] =>
   [...new Set([campaign.owner, ...campaign.seats.map(seat => seat.member)])].filter(Boolean)
 

@@ -1,6 +1,6 @@
 /**
- * Research campaigns. They live in the command-line tool and in their folders; this is the one place that knows how to
- * ask for them. An operation that can't be done throws a sentence for the person.
+ * Research campaigns. The command-line tool and the campaigns' folders hold them; all requests go through here. A
+ * failed operation throws a sentence for the person.
  */
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import type { MarkdownStore } from '../../docs/versions/markdownStore'
@@ -57,7 +57,7 @@ export function createZeroDizevudi(needs: ZeroDizevudiNeeds) {
       index
         .worldLab()
         .then(worldLab => worldLab.slug && publishLab(worldLab.slug, labView({ ...view, worldLab })))
-        // The town never delays or fails a view.
+        // The town must not delay or break a view.
         .catch(() => {})
       return view
     },

@@ -4,12 +4,12 @@ export interface AllWorkListProps {
   work: readonly AllWorkRow[]
   onBack?: () => void
   backLabel?: string
-  /** A result that has been opened is new no more. */
+  /** Marks an opened result as seen. */
   onSeen: (seenKey: string) => void
   onOpenChat: (row: AllWorkRow) => void
 }
 
-/** What the team does and has done: running work first, then the latest. */
+/** The team's work: running work first, then the latest. */
 export function AllWorkList({ work, onSeen, onOpenChat, ...back }: AllWorkListProps) {
   const isRunning = ({ state }: AllWorkRow) => Number(state === 'running')
   const rows = work.toSorted((one, other) => isRunning(other) - isRunning(one) || other.at - one.at)

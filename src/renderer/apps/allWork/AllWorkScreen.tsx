@@ -6,7 +6,7 @@ import { TeamWorkList } from '../../members/work/AllWork'
 export function AllWorkScreen() {
   const workbench = useWorkbench()
   const projectId = usePlace(place => place.projectId)
-  // The person may not have been to the team yet.
+  // The team may not have been loaded yet.
   useEffect(() => {
     if (projectId) void readTeam(workbench, projectId)
   }, [workbench, projectId])

@@ -9,21 +9,21 @@ export interface AllWorkRow {
   key: string
   state: keyof typeof STATE_LABELS
   startedAt?: number
-  /** Of the last event. */
+  /** The time of the last event. */
   at: number
   who: string
   what: string
   result?: string
   slug?: string
-  /** The chat that it tells of, else it is the member's own. */
+  /** The chat about this work; without it, the member's own chat is opened. */
   threadId?: string
-  /** Under which it is noted as seen. */
+  /** The key that marks it as seen. */
   seenKey?: string
 }
 
 export interface AllWorkViewProps {
   rows: readonly AllWorkRow[]
-  /** Without it the list stands under somebody else's heading. */
+  /** Undefined if the list is part of another screen. */
   onBack?: () => void
   backLabel?: string
   onOpenChat: (row: AllWorkRow) => void

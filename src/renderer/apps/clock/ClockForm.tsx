@@ -7,7 +7,7 @@ import { Button } from '../../ui'
 export interface ClockFormProps {
   action: string
   isBusy: boolean
-  /** Answers whether it worked; the form is then as new. */
+  /** Returns whether it worked, after which the form is reset. */
   onSubmit(values: Record<string, string>): Promise<boolean>
   children: ReactNode
 }
@@ -17,7 +17,7 @@ export function ClockForm({ action, isBusy, onSubmit, children }: ClockFormProps
   const form = useRef<HTMLFormElement>(null)
   const [typed, keep] = useKeptText(`clock:${action}`)
 
-  // The fields hold their values themselves: only what was typed before the person left has to be put back.
+  // The inputs are uncontrolled, so only text typed before leaving must be restored.
   useEffect(() => {
     for (const [name, value] of Object.entries(recordOf(jsonOf(typed)))) {
       const field = form.current?.elements.namedItem(name)
@@ -25,7 +25,7 @@ export function ClockForm({ action, isBusy, onSubmit, children }: ClockFormProps
     }
   }, [typed])
 
-  // A control that is switched off loses the focus.
+  // Disabling a control removes its focus.
   useEffect(() => {
     if (isBusy) return
     if (focused.current instanceof HTMLElement && document.activeElement === document.body)
@@ -42,7 +42,7 @@ export function ClockForm({ action, isBusy, onSubmit, children }: ClockFormProps
     form.reset()
   }
 
-  // The service checks every value and words the refusal.
+  // The service validates every value and explains errors.
   return (
     <form
       ref={form}

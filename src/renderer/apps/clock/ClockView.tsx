@@ -11,7 +11,7 @@ import { createClockScreen } from './clockScreen'
 import { Alarms, Pomodoro, Timers } from './tabs'
 
 const TABS = Object.entries({ Alarms, Timers, Pomodoro })
-/** For what another window has changed. */
+/** Shows changes that were made in other windows. */
 const REFRESH_MS = 5000
 
 export function ClockView() {

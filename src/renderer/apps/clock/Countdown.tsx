@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useReducer } from 'react'
 import type { ClockRun } from '../../../types'
 import { countdownText, remainingMs } from './clockTexts'
 
-/** A ring that empties, around the time that is left. */
+/** A ring that empties around the remaining time. */
 export function Countdown({
   run,
   fullMs,
@@ -15,7 +15,7 @@ export function Countdown({
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   const leftMs = remainingMs(run, Date.now())
 
-  // Exactly when the next second shows, so that none is skipped or seen twice.
+  // Redraws exactly when the next second begins, so that none is skipped or repeated.
   useEffect(() => {
     if (run.status !== 'running' || leftMs === 0) return
     const timer = setTimeout(redraw, leftMs % 1000 || 1000)

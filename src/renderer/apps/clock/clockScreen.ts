@@ -1,4 +1,4 @@
-/** The screen keeps nothing but the last answer: the clock itself runs in the main process. */
+/** The screen stores only the last answer: the clock itself runs in the main process. */
 import { createStore } from 'zustand/vanilla'
 import { refuse } from '../../../lib/base/answers'
 import type { ClockRequest, ClockState, ClockTransport } from '../../../types'
@@ -8,11 +8,11 @@ export interface ClockShown {
   isBusy: boolean
   error: string
   notice: string
-  /** Takes back what the notice tells. */
+  /** Undoes the action in the notice. */
   undo?: ClockRequest
 }
 
-/** Answers whether it worked. */
+/** Returns whether it worked. */
 export type RunClock = (
   request: ClockRequest,
   noticeFor?: (clock: ClockState) => string,
@@ -38,7 +38,7 @@ export function createClockScreen(transport: ClockTransport = unavailable) {
     return answer.ok
   }
 
-  /** For what ends by itself or in another window. It locks no form and wipes no line, since the person may be typing. */
+  /** For changes by time or by another window. Disables no form and clears no message, as the person may be typing. */
   async function refresh(): Promise<void> {
     if (state.getState().isBusy) return
     const actionsBefore = actions

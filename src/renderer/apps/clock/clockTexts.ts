@@ -34,9 +34,9 @@ export const alarmDate = ({ deadlineMs, timeZone }: ClockAlarm): string =>
     timeZone,
   })
 
-/** Sets the alarm again. One that has gone off has nothing left to do. */
+/** Recreates the alarm. Undefined for one that has gone off already. */
 export function sameAlarm({ label, deadlineMs, status }: ClockAlarm): ClockRequest | undefined {
-  // Swedish writes a date as the inputs do.
+  // The Swedish date format is that of the inputs.
   const [date, time = ''] = new Date(deadlineMs).toLocaleString('sv').split(' ')
   return status === 'scheduled' ? { op: 'set-alarm', date, time: time.slice(0, 5), label } : undefined
 }

@@ -12,7 +12,7 @@ export interface TabProps {
   clock: ClockState
   isBusy: boolean
   run: RunClock
-  /** What the last action came to. */
+  /** The result of the last action. */
   outcome: ReactNode
 }
 

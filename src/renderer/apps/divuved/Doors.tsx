@@ -30,7 +30,7 @@ function Door({ kind, open, acceptsStart, onOpen, onStart }: DoorsProps & { kind
   const isOpen = open === kind
   const title = KIND_TITLES[kind]
 
-  // To the first length on the way in, and to the door on the way back.
+  // After opening, focuses the first length; after closing, the door.
   useEffect(() => {
     if (isOpen !== wasOpen.current) door.current?.querySelector<HTMLElement>('button:enabled')?.focus()
     wasOpen.current = isOpen
@@ -48,7 +48,7 @@ function Door({ kind, open, acceptsStart, onOpen, onStart }: DoorsProps & { kind
       >
         {GLYPHS[kind]}
         <strong>{title}</strong>
-        {/* Printed by the styles, as it is no part of the name. */}
+        {/* Shown through CSS, as it is no part of the button's name. */}
         <span data-what={DESCRIPTIONS[kind]} />
       </button>
       {isOpen && (

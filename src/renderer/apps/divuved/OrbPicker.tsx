@@ -10,7 +10,7 @@ const SIZES = [56, 76, 96]
 const GAP = 28
 const STAGE_SIZE = 200
 
-/** The chosen orb glides to the middle before its session starts. Leaving in that moment starts nothing. */
+/** The chosen orb moves to the middle before its session starts. Leaving during that time starts nothing. */
 export function OrbPicker({ onStart }: { onStart(minutes: number): Promise<void> }) {
   const [chosen, setChosen] = useState<number>()
   const glideMs = useReducedMotion() ? 200 : 450

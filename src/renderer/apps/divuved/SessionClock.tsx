@@ -12,7 +12,7 @@ export function SessionClock({ kind, ...anchor }: Anchor & { kind: Divuved99Kind
 
   useEffect(() => {
     if (anchor.paused || !isVisible || leftMs === 0) return
-    // Only the breath needs every frame: the ring creeps by less than a pixel a second.
+    // Only the breathing needs every frame: the ring moves less than a pixel per second.
     if (isCalm || kind === 'focus') {
       const timer = setTimeout(() => redraw(performance.now()), Math.ceil(leftMs % 1000) || 1000)
       return () => clearTimeout(timer)
@@ -21,7 +21,7 @@ export function SessionClock({ kind, ...anchor }: Anchor & { kind: Divuved99Kind
     return () => cancelAnimationFrame(frame)
   })
 
-  // Rounded to what can be seen, the ring needs no paint in most frames.
+  // Rounded to visible steps, so that the ring needs no repaint in most frames.
   const circle = { cx: RING.centre, cy: RING.centre, r: RING.radius }
   return (
     <div className="apps-99-clock" data-paused={anchor.paused || undefined}>

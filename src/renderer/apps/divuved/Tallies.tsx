@@ -4,7 +4,7 @@ import { sum } from '../../../lib/base/statistics'
 import type { Divuved99Day, Divuved99Totals } from '../../../types'
 
 const MOST_BEADS = 12
-/** So that one short session doesn't fill the chart. */
+/** Keeps one short session from filling the chart. */
 const LEAST_SCALE_MINUTES = 60
 
 export function Today({ totals }: { totals?: Divuved99Totals }) {

@@ -1,11 +1,11 @@
-/** The screen keeps nothing but the last answer: sessions live in the log, which others write too. */
+/** The screen stores only the last answer: sessions are in the log, which other programs write too. */
 import { createStore } from 'zustand/vanilla'
 import { refuse } from '../../../lib/base/answers'
 import type { Divuved99Kind, Divuved99Request, Divuved99Result } from '../../../types'
 import { plainErrorText } from '../../ui/plainErrorText'
 
 export type Snapshot = Extract<Divuved99Result, { ok: true }> & {
-  /** On the window's monotonic clock. The countdown runs from here. */
+  /** On the window's monotonic clock. The countdown starts here. */
   arrivedAt: number
 }
 
@@ -14,9 +14,9 @@ export interface DivuvedShown {
   pollError: string
   writeError: string
   isWriting: boolean
-  /** The open one. */
+  /** The door that is open. */
   door: Divuved99Kind | null
-  /** A session has ended while the screen was shown. */
+  /** The session that has ended while the screen was shown. */
   finish: { kind: Divuved99Kind; minutes: number; isDone: boolean } | null
 }
 
@@ -41,7 +41,7 @@ export function createDivuvedScreen(
       if (!answer.ok && !isLate) state.setState({ pollError: answer.error })
     },
 
-    /** One at a time: a second press sends nothing. */
+    /** One request at a time: a second press sends nothing. */
     async write(request: Divuved99Request): Promise<void> {
       if (state.getState().isWriting) return
       state.setState({ isWriting: true, writeError: '' })
@@ -70,7 +70,7 @@ function received({ snapshot: before }: DivuvedShown, snapshot: Snapshot): Parti
   const fresh = { snapshot, pollError: '' }
   if (snapshot.state.current) return { ...fresh, door: null, finish: null }
   if (!before?.state.current) return fresh
-  // The week, not the day: a session may end after midnight.
+  // Searches the week, as a session may end after midnight.
   const isDone = snapshot.week.some(
     ({ date, minutes }) => minutes > (before.week.find(day => day.date === date)?.minutes ?? 0),
   )

@@ -1,4 +1,4 @@
-/** What the running session looks like at one moment. */
+/** The running session's appearance at a given moment. */
 import { formatRemaining } from '../../../lib/apps/divuved/wording'
 import { MINUTE_MS } from '../../../lib/base/durations'
 

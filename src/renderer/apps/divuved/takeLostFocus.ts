@@ -1,4 +1,4 @@
-/** A `ref` for a control that replaces the one which had the focus. It takes it from nobody who still has it. */
+/** A `ref` for a control that replaces the focused one. Takes the focus only if nothing else has it. */
 export function takeLostFocus(control: HTMLElement | null): void {
   if (document.activeElement === document.body) control?.focus({ preventScroll: true })
 }

@@ -12,7 +12,7 @@ export function DivoRedud() {
   const [title, setTitle] = useKeptText('new-idea:title')
   const [notes, setNotes] = useKeptText('new-idea:notes')
   const [kept] = useKeptText(KEY)
-  // After a start the window's own texts may come later than this screen.
+  // After a start, the window's saved texts may load later than this screen.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the storage is read again
   useEffect(() => setShown(readAtFirst()), [kept])
   const [showsArchived, setShowsArchived] = useState(false)
@@ -110,7 +110,7 @@ function readAtFirst(): { ideas: SavedIdea[]; alert?: string } {
 
 interface IdeaProps {
   idea: SavedIdea
-  /** False when it couldn't be stored. */
+  /** Returns false if it couldn't be saved. */
   onChange: (change: Partial<SavedIdea>) => boolean
 }
 

@@ -1,4 +1,7 @@
-/** The ideas in the window's storage. Unlike a preference they can't be had again: what can't be read is never written over. */
+/**
+ * The ideas in the window's storage. Unlike preferences they are irreplaceable, so unreadable data is never
+ * overwritten.
+ */
 import { hasText, numberOf, recordOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
 
@@ -14,7 +17,7 @@ export interface SavedIdea {
 
 type IdeaStorage = Pick<Storage, 'getItem' | 'setItem'>
 
-/** The newest first. */
+/** Newest first. */
 export function readSavedIdeas(storage: IdeaStorage): SavedIdea[] {
   const stored = storage.getItem(KEY)
   if (stored === null) return []
@@ -25,7 +28,7 @@ export function readSavedIdeas(storage: IdeaStorage): SavedIdea[] {
   return ideas.sort((one, other) => other.createdAt - one.createdAt)
 }
 
-/** Starts from what is stored, since other windows write there too. */
+/** Reads the storage first, as other windows write there too. */
 export function changeSavedIdeas(
   storage: IdeaStorage,
   change: (ideas: SavedIdea[]) => SavedIdea[],

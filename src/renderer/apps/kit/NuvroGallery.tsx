@@ -3,7 +3,7 @@ import { Button } from '../../ui'
 import './kit.css'
 import { specimens, WIDE_SPECIMENS } from './specimens'
 
-/** Every card of the kit in one place, with made-up data. */
+/** All cards of the kit on one page, with example data. */
 export function NuvroGallery() {
   const [round, setRound] = useState(0)
   const shown = Object.entries(specimens)

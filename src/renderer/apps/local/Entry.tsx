@@ -26,7 +26,7 @@ export function Entry({
     keptTexts.read(keptAs) ? 'open' : undefined,
   )
   const { error, send } = useRequest('Could not save. Try again.')
-  // Archived by its own button, it takes the focus along.
+  // Archiving removes the entry with its focused button.
   useEffect(() => returnFocus, [])
   const title = fields.find(({ kind, required }) => kind === 'text' && required)!
   const filled = fields.filter(field => field !== title && values[field.name])

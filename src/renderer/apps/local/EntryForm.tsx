@@ -10,10 +10,10 @@ import { useRequest, Warning } from '../useRequest'
 type Values = LocalAppRow['values']
 
 interface EntryFormProps {
-  /** Under which a half-typed entry waits for the person to come back. */
+  /** The storage key of a half-typed entry. */
   keptAs: string
   fields: LocalAppSchema['fields']
-  /** With these it edits an entry; without, it adds one. */
+  /** Set for editing an entry; undefined for adding one. */
   saved?: Values
   onSave: (values: Values) => Promise<Result>
   onClose?: () => void
@@ -36,7 +36,7 @@ export function EntryForm({ keptAs, fields, saved, onSave, onClose }: EntryFormP
     if (!(await send(async () => (isBlank ? { ok: false, error: 'Add an entry first.' } : onSave(values)))))
       return
     if (onClose) return close()
-    // What was typed while it was saved stays.
+    // Keeps text that was typed during saving.
     if (keptTexts.read(keptAs) === typed) keep('')
     if (form.contains(document.activeElement)) form.querySelector('input')?.focus()
   }

@@ -20,7 +20,7 @@ export const LocalCatalogApp = ({ app: { slug }, projectPath = '' }: AppScreenPr
   <LocalApp bridge={useWorkbench().bridge} slug={slug} projectPath={projectPath} />
 )
 
-/** A list that the person has made. Every answer carries all entries, so what is shown is what is on disk. */
+/** A list app that the person has made. Every answer contains all entries, so the screen always matches the disk. */
 export function LocalApp({ bridge, slug, projectPath }: LocalAppProps) {
   const [data, setData] = useState<Result<{ schema?: LocalAppSchema; rows?: LocalAppRow[] }>>()
   const [showsArchived, setShowsArchived] = useState(false)

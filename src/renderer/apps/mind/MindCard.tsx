@@ -8,6 +8,6 @@ export const MindCard = ({ card }: { card: MindIdea }) => (
   </article>
 )
 
-/** As an image, nothing in it can run. A file of its own needs the namespace. */
+/** Shown as an image, so that nothing in it can run. As a separate file, it needs the namespace. */
 export const pictureOf = ({ svg }: MindIdea): string =>
   `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg.replace('<svg', '<svg xmlns="http://www.w3.org/2000/svg"'))}`

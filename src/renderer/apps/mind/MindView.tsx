@@ -19,7 +19,7 @@ const VOTES = [
   { vote: 'pass', label: 'Pass', icon: <X /> },
 ] as const
 
-/** A glance at another view loses no half-typed idea. */
+/** Kept per window, so that looking at another view doesn't lose a half-typed idea. */
 const mindScreenOf = perWindow(workbench =>
   createMindScreen(workbench.bridge, status => ambientOf(workbench).take(status, true)),
 )
@@ -95,7 +95,7 @@ export function MindView() {
   )
 }
 
-/** Without it a card holds only the person's own words. Its card says why, or sets it up. */
+/** Without the model, a card contains only the person's own words. The teammate's card says why, or sets it up. */
 function MissingModel() {
   const status = useHomePlayerStatus()
   const projectId = usePlace(place => place.projectId)
@@ -158,7 +158,7 @@ function SelectedIdea({ card, screen }: { card: MindIdea; screen: MindScreen }) 
   )
 }
 
-/** Pictures aren't encoded again at every key that is typed. */
+/** Memoized, so that pictures aren't encoded again at every keystroke. */
 const Thumbnail = memo(({ card }: { card: MindIdea }) => (
   <>
     <img src={pictureOf(card)} alt="" loading="lazy" />

@@ -1,4 +1,4 @@
-/** The screen's copies of the cards, and its own votes and chats. One action runs at a time. */
+/** The screen's copy of the cards, with this visit's votes and chats. One action runs at a time. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { isAmbientLive } from '../../../lib/ambient/card'
@@ -62,15 +62,15 @@ export function createMindScreen(bridge: MindBridge, onListening?: (status: Nigh
 
   return { state, open, addMindIdea, voteMindCard, askMindCard, toggleMindListening }
 
-  /** Answers what closes it. */
+  /** Returns the function that closes it. */
   function open(): () => void {
     const removers = [bridge.onMindChanged(load), bridge.onNightModeEvent(ambient => setState({ ambient }))]
-    // Votes and chats are of one visit, unless it was left before its work was done.
+    // Votes and chats belong to one visit, unless an action was still running when it ended.
     setState({ ambient: undefined, ...(getState().action === 'idle' && { votes: {}, chats: {} }) })
     void load()
     bridge.nightModeStatus().then(
       status => setState(({ ambient }) => ({ ambient: ambient ?? status })),
-      // The switch then shows as off, and tells what is wrong when it is pressed.
+      // If this fails, the switch shows as off, and pressing it reports the problem.
       () => {},
     )
     return () => {
@@ -83,7 +83,7 @@ export function createMindScreen(bridge: MindBridge, onListening?: (status: Nigh
     const { ok, cards = [], error } = await bridge.mindList().catch(failed('Could not read your ideas.'))
     if (number !== loads) return
     if (!ok) return setState({ view: 'ready', error })
-    // An idea that was overheard doesn't take the place of the card that the person is reading.
+    // An overheard idea doesn't replace the card that the person is reading.
     const selected = cards.find(({ id }) => id === getState().selectedId) ?? cards.at(-1)
     setState({ view: 'ready', error: '', cards, selectedId: selected?.id })
   }

@@ -1,4 +1,4 @@
-/** Which app a window has chosen in each project. The choice outlives the run; the open surface doesn't. */
+/** Which app a window has open in each project. The choice is saved; the open surface isn't. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 
@@ -8,14 +8,14 @@ export interface AppsPlace {
 }
 
 export function createAppsNavigation(bridge: Pick<Bridge, 'getAppsNavigation' | 'saveAppsNavigation'>) {
-  /** By project path. A project without an entry hasn't been read yet. */
+  /** By project path. A missing entry hasn't been read yet. */
   const state = createStore<Record<string, AppsPlace>>(() => ({}))
   let saving: Promise<unknown> = Promise.resolve()
 
   return {
     state,
 
-    /** Where the window is in this project. What the person has done in it meanwhile wins over what was stored. */
+    /** The window's place in this project. What the person does during the read wins over the saved place. */
     async enter(path: string): Promise<AppsPlace> {
       if (!state.getState()[path]) {
         const stored = await bridge.getAppsNavigation(path).catch(() => undefined)
@@ -27,9 +27,9 @@ export function createAppsNavigation(bridge: Pick<Bridge, 'getAppsNavigation' | 
     navigate(path: string, active: boolean, slug = state.getState()[path]?.slug ?? null): void {
       const place = { active, slug }
       state.setState({ [path]: place })
-      // Without a project there is nowhere to keep it.
+      // Without a project, there is nowhere to save it.
       if (!path) return
-      // One after the other, so that the last choice is the one that stays.
+      // Saves in order, so that the last choice remains.
       saving = saving
         .then(() => bridge.saveAppsNavigation(path, place))
         .catch(error => console.warn('[apps] Could not save navigation', error))

@@ -5,7 +5,7 @@ import { createAppsNavigation } from './appsNavigation'
 
 export const appsNavigationOf = perWindow(({ bridge }) => createAppsNavigation(bridge))
 
-/** For the Apps view while it is shown: coming back to a project, the app that was open there is open again. */
+/** For the Apps view: when the person returns to a project, its last app opens again. */
 export function useAppsNavigation(projectPath: string) {
   const navigation = appsNavigationOf(useWorkbench())
   const place = useStore(navigation.state, places => places[projectPath])

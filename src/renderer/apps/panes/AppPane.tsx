@@ -6,14 +6,14 @@ import { IconButton } from '../../ui'
 import { appsNavigationOf } from '../navigation/useAppsNavigation'
 import './appPane.css'
 
-/** The Apps view beside a chat. What lies below the header is all that an agent can see and work. */
+/** The Apps view beside a chat. Agents can see and use only the part below the header. */
 export function AppPane({ onClose }: { onClose: () => void }) {
   const workbench = useWorkbench()
   const path = useActiveProject()?.path ?? ''
   const slug = useStore(appsNavigationOf(workbench).state, places => places[path]?.slug ?? '')
   const AppsView = workbench.slots.views.get('apps')
   const isMainView = usePlace(place => place.mainView === 'apps')
-  // Both would show the same app.
+  // Closes the pane, as both would show the same app.
   useEffect(() => {
     if (isMainView) onClose()
   }, [isMainView, onClose])

@@ -1,4 +1,4 @@
-/** The pane in a chat: the person's typed commands, and the pane's id for the engine. */
+/** Connects the pane to a chat: the person's typed commands, and the pane's id for the engine. */
 import { tellInChat } from '../../chat/commands/tellInChat'
 import type { ChatHooks, OutgoingMessage } from '../../chat/model'
 import { hasLocalShell } from '../../chat/prompts/localShell'
@@ -7,7 +7,7 @@ import { paneHostOf } from './paneHost'
 import { APP_PREFIX, type PaneCommand, parseAppPaneCommand } from './parseAppPaneCommand'
 
 const USAGE = 'Try /app open Clock, /app read, /app click Save, /app fill Name with Ada or /app scroll down.'
-/** Asks for the pane while it is closed. */
+/** These words ask for the pane while it is closed. */
 const MENTION = /\b(?:app|side) ?pane|\bapp_panel\b|\bnuvro apps?\b/i
 
 export function appPaneChatHooks(workbench: Workbench): ChatHooks {
@@ -33,7 +33,7 @@ export function appPaneChatHooks(workbench: Workbench): ChatHooks {
       const command = parseAppPaneCommand(text, isOpen())
       if (APP_PREFIX.test(text.trim()))
         return command ? carryOut(command, message) : Promise.reject(new Error(USAGE))
-      // "Click handlers are broken" is meant for the engine.
+      // "Click handlers are broken" is a message for the engine.
       const isMeant = command && host.isInFront(threadId) && (!command.ref || host.hasControl(command.ref))
       return isMeant ? carryOut(command, message) : undefined
     },

@@ -1,4 +1,4 @@
-/** How a pane looks to an agent. What holds a secret is never listed, read or operated. */
+/** Describes a pane for an agent. Fields with secrets are never listed, read or used. */
 
 import { collapseSpaces, lineStart } from '../../../lib/base/text/plainText'
 import type { PaneControl } from '../../../types'
@@ -43,7 +43,7 @@ export function describeControl(element: HTMLElement): PaneControl {
   }
 }
 
-/** Never what was typed into a field. */
+/** Never includes text typed into a field. */
 export function labelOf(element: Element): string {
   const isField = element.matches(FIELDS)
   const namedBy = element.getAttribute('aria-labelledby')?.split(/\s+/) ?? []
@@ -71,7 +71,10 @@ export function pageTextOf(root: Element, isLeftOut = isUnread): string {
   return lineStart(text, LONGEST.text)
 }
 
-/** What the smallest part of the app says in which there is more than controls, such as the question that "Yes" answers. */
+/**
+ * The text of the smallest part around the control that has more than controls, such as the question for a "Yes"
+ * button.
+ */
 export function textAround(element: Element, root: Element): string {
   for (let part = element.parentElement; part && root.contains(part); part = part.parentElement) {
     const text = pageTextOf(part, node => node.matches(CONTROLS) || isUnread(node))

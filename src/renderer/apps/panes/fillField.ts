@@ -1,6 +1,6 @@
 const TEXT_LIKE = /^(text|search|email|tel|url|number|date|datetime-local|time|month|week|range|color)$/
 
-/** Answers why the field can't be filled, or nothing. */
+/** Returns why the field can't be filled, or undefined. */
 export function fillField(field: HTMLElement, text: string): string | undefined {
   if (field instanceof HTMLSelectElement) {
     const option = [...field.options].find(
@@ -13,7 +13,7 @@ export function fillField(field: HTMLElement, text: string): string | undefined 
     (field instanceof HTMLInputElement && TEXT_LIKE.test(field.type))
   ) {
     if (field.readOnly) return 'This field is read-only.'
-    // React wraps the element's own setter, and would take the event for one without a change.
+    // React wraps the element's own setter, and would ignore the event as one without a change.
     Reflect.set(Object.getPrototypeOf(field), 'value', text, field)
     field.dispatchEvent(new Event('input', { bubbles: true }))
   } else return 'This control cannot be filled.'

@@ -1,4 +1,4 @@
-/** Reads and works what a pane shows. Nothing is done to a control that has changed since it was seen, or that is covered. */
+/** Reads and operates the controls of a pane, but never one that has changed since it was read, or that is covered. */
 import { refuse } from '../../../lib/base/answers'
 import type { PaneRequest, PaneResult } from '../../../types'
 import {
@@ -21,7 +21,7 @@ export function createPaneControls() {
   const prefix = crypto.randomUUID().slice(0, 8)
   const refs = new WeakMap<Element, string>()
   let count = 0
-  /** By reference: the controls of the last read, as they were then. */
+  /** The controls of the last read with their signatures, by reference. */
   const observations = new Map<string, { element: HTMLElement; signature: string }>()
 
   function observe(element: HTMLElement) {
@@ -78,7 +78,7 @@ export function createPaneControls() {
   return { snapshot, run, has: (root: HTMLElement, ref: string): boolean => find(root, ref).length > 0 }
 }
 
-/** Tabs and menus answer the button's going down, and know nothing of the click that follows. */
+/** Tabs and menus react when the button goes down, and ignore the click that follows. */
 function press(element: HTMLElement): void {
   const fields = { bubbles: true, cancelable: true, pointerType: 'mouse' }
   element.dispatchEvent(new PointerEvent('pointerdown', fields))

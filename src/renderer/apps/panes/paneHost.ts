@@ -1,6 +1,6 @@
 /**
- * The window's app pane, for whoever works it. It is attached to a chat when that chat first needs it, and let go when
- * the person goes elsewhere: an engine works only what they have in front of them.
+ * The window's app pane, for engines and typed commands. It is attached to a chat when that first needs it, and
+ * detached when the person leaves: an engine can use only what they have in front of them.
  */
 import { answerOrRefuse, refuse } from '../../../lib/base/answers'
 import type { AppDescriptor, PaneRequest, PaneResult } from '../../../types'
@@ -25,13 +25,13 @@ export const paneHostOf = perWindow(workbench => {
 
   const projectPath = () => projects.find(navigation.state.getState().place.projectId)?.path ?? ''
 
-  /** Whether the pane would stand beside this chat. */
+  /** Whether this chat is shown, so that the pane can be beside it. */
   function isInFront(threadId: string): boolean {
     const { place } = navigation.state.getState()
     return place.threadId === threadId && ['chat', 'teamChat'].includes(place.mainView)
   }
 
-  /** Answers the pane's id, or nothing when the chat can't have it. */
+  /** Returns the pane's id, or undefined if the chat can't have it. */
   async function attach(threadId: string): Promise<string | undefined> {
     if (!isInFront(threadId)) return undefined
     if (attached?.threadId !== threadId) {
@@ -47,7 +47,7 @@ export const paneHostOf = perWindow(workbench => {
   navigation.state.subscribe(() => {
     if (!attached || isInFront(attached.threadId)) return
     attached = undefined
-    // Should it stay bound, its requests go unanswered.
+    // If this fails, the pane's requests stay unanswered.
     bridge.bindAppPane(null).catch(() => {})
   })
 
@@ -74,13 +74,13 @@ export const paneHostOf = perWindow(workbench => {
     appsNavigationOf(workbench).navigate(path, false, slug || null)
     panels.open('side-apps')
     const drawn = () => (paneRoot()?.dataset.appPaneSlug === slug ? paneRoot() : null)
-    // An app that is slow to load is read as far as it has come.
+    // Reads a slowly loading app as far as it is drawn.
     const root =
       (await waitForPane(() => (drawn()?.querySelector('[aria-busy=true]') ? null : drawn()))) ?? drawn()
     return root ? attachment.controls.snapshot(root) : refuse('The app pane did not open. Try again.')
   }
 
-  /** The board is a web page, so its place beside the chat is the browser. */
+  /** The board is a web page, so it opens in the browser pane. */
   async function openWhiteboard(): Promise<PaneResult> {
     const { whiteboardOf } = await import('../whiteboard/whiteboard')
     const isShown = await whiteboardOf(workbench).openProjectPindrell()

@@ -6,11 +6,11 @@ export const APP_PREFIX = /^\/app(?:\s+|$)/i
 const OPEN_BESIDE = /^open\s+(?:(.*?)\s+)?(?:in (?:the )?(?:side|app) pane|beside (?:this |the )?chat)$/i
 const OPEN_CATALOG = /^(?:open|show) (?:my |the )?apps$/i
 
-/** What the person has typed, as an operation of the pane. Without "/app" or `allowsPlain` only opening is one. */
+/** Turns typed text into an operation of the pane. Without "/app" or `allowsPlain`, it can only open an app. */
 export function parseAppPaneCommand(typed: string, allowsPlain = false): PaneCommand | undefined {
   const isPrefixed = APP_PREFIX.test(typed.trim())
   const words = typed.trim().replace(APP_PREFIX, '') || (isPrefixed ? 'open' : '')
-  // What is filled in keeps its full stop.
+  // Keeps the full stop of a text to fill in.
   const command = /^fill /i.test(words) ? words : words.replace(/[.!]$/, '')
 
   const beside = OPEN_BESIDE.exec(command)

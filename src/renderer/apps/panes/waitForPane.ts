@@ -1,4 +1,4 @@
-/** What `find` answers once the page has drawn it, or null when that takes too long. */
+/** Waits until `find` returns something from the drawn page. Null after a timeout. */
 export const waitForPane = <Found>(
   find: () => Found | null | undefined,
   timeoutMs = 2400,

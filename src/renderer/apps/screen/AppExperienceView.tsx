@@ -7,7 +7,7 @@ import { type ScreenCallbacks, type ScreenHost, ScreenHostContext } from './scre
 import './screen.css'
 
 export interface AppExperienceViewProps extends ScreenCallbacks {
-  /** Another record, even an equal one, leads back to the first screen, unless a change of the person's own brought it. */
+  /** A new object, even an equal one, returns to the first screen, unless it follows from the person's own change. */
   experience: AppExperience
 }
 
@@ -16,7 +16,7 @@ interface Opened {
   title: string
 }
 
-/** Any screen that is made of blocks. It fills the width that it is given; without callbacks it only shows. */
+/** Shows any screen made of blocks, in the given width. Without callbacks it is read-only. */
 export function AppExperienceView({ experience, ...callbacks }: AppExperienceViewProps) {
   const [tableMemo] = useState<ScreenHost['tableMemo']>(() => new Map())
   const [{ record, stack }, setPath] = useState({ record: experience, stack: [] as Opened[] })
@@ -31,10 +31,10 @@ export function AppExperienceView({ experience, ...callbacks }: AppExperienceVie
   const top = stack.at(-1)
   const blocks = top ? blocksOf(top.id) : experience.entry
   const stats = blocks.filter(block => block.type === 'stat')
-  // What is said before the first figure, such as that they are a sample, has to be read before them.
+  // An opening note, such as that the figures are a sample, must come before them.
   const opening = stats.length > 0 && blocks[0]?.type === 'note' ? blocks.slice(0, 1) : []
 
-  // What was pressed has gone with its screen, and a long list may have been scrolled far down.
+  // The pressed control is gone with its screen, and a long list may have been scrolled far down.
   const view = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     if (steps === 0) return
@@ -49,7 +49,7 @@ export function AppExperienceView({ experience, ...callbacks }: AppExperienceVie
   const opener: ScreenHost['opener'] = (id, title) => {
     if (blocksOf(id).length > 0) return () => go([...stack, { id, title }])
   }
-  /** What was just saved stays before the person's eyes, with the line that says so. */
+  /** After saving, the screen stays open with its confirmation. */
   const staying = <Args extends unknown[], Answer>(write: ((...args: Args) => Promise<Answer>) | undefined) =>
     write &&
     (async (...args: Args) => {

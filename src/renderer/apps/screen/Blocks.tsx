@@ -52,7 +52,7 @@ function Block({ block, place }: { block: AppBlock; place: number }) {
     case 'agents':
       return onAction && titled(<Teammates members={block.members} onAction={onAction} />)
     case 'form':
-      // What was typed for one record must never be sent for another.
+      // The key keeps text typed for one record from being sent for another.
       return (onAction || onMutate) && <FormBlock key={`${block.op}:${block.identifier}`} form={block} />
     case 'detail':
       return (
@@ -89,7 +89,7 @@ function Markup({ html }: { html: string }) {
   const holder = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const nodes = sanitizeRenderedHtml(html)
-    // A screen has no folder from which a path could lead anywhere.
+    // Relative links don't work, as a screen has no folder.
     for (const link of nodes.querySelectorAll('a[href]'))
       if (!validateExternalUrl(link.getAttribute('href'))) link.replaceWith(...link.childNodes)
     holder.current!.replaceChildren(nodes)

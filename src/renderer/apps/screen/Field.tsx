@@ -26,7 +26,7 @@ export function Field({
       <label htmlFor={control.id}>{required ? `${label} *` : label}</label>
       {kind === 'select' ? (
         <select {...control}>
-          {/* Otherwise it would show its first option and send something else. */}
+          {/* Else the select would show its first option but send another value. */}
           {!options.includes(value) && (
             <option value={value} hidden>
               {value || placeholder}

@@ -14,14 +14,14 @@ export function FormBlock({ form }: { form: AppForm }) {
   const { onMutate, formsKeptAs } = useScreenHost()
   const keptAs = formsKeptAs && `app-form:${formsKeptAs}:${op}:${identifier ?? ''}`
   const [typed, setTyped] = useState(() => keptFields(keptAs))
-  /** For a save that is under way. */
+  /** Read by a running save. */
   const latest = useRef(typed)
-  /** Typed before the person left: nothing else would tell it from what is saved. */
+  /** Text from an earlier visit, which must be marked, as it looks like saved values. */
   const [isLeftOver, setLeftOver] = useState(Object.keys(typed).length > 0)
   const stored = Object.fromEntries(fields.map(({ name, value = '' }) => [name, value]))
   const values = { ...stored, ...typed }
   const [sent, setSent] = useState<Record<string, string>>({})
-  /** All that an update sends: another window may have changed the rest since, also what was sent from here before. */
+  /** An update sends only changed fields: another window may have changed the rest since. */
   const changesOf = (fields: Record<string, string>) =>
     Object.fromEntries(
       Object.entries(fields).filter(([name, text]) => text !== (sent[name] ?? stored[name] ?? '')),
@@ -44,7 +44,7 @@ export function FormBlock({ form }: { form: AppForm }) {
     if (keptAs) keptTexts.write(keptAs, Object.keys(fields).length > 0 ? JSON.stringify(fields) : '')
   }
 
-  /** Whoever has gone on typing meanwhile keeps that. */
+  /** Text that was typed during saving stays. */
   const writtenSince = () =>
     Object.fromEntries(
       Object.entries(latest.current)
@@ -56,7 +56,7 @@ export function FormBlock({ form }: { form: AppForm }) {
     event.preventDefault()
     const isUpdate = op === 'update'
     const missing = fields.find(({ name, required }) => required && !values[name]?.trim())
-    // The CRM takes no blank value.
+    // The CRM accepts no blank values.
     const emptied = isUpdate && fields.find(({ name }) => changed[name]?.trim() === '')
     if (missing) warn(`${missing.label} is required`)
     else if (emptied) warn(`${emptied.label} can’t be emptied here. Write something in its place.`)

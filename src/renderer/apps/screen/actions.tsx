@@ -5,7 +5,7 @@ import { useScreenHost } from './screenHost'
 export function ActionButtons({ actions }: { actions: AppAction[] }) {
   const { onAction, onConnect, onEmail } = useScreenHost()
 
-  /** Of several effects the one that spends nothing wins. */
+  /** If an action has several effects, the one that costs nothing wins. */
   function effectOf({ connect, email, prompt, about }: AppAction) {
     if (connect && onConnect) return () => onConnect(connect)
     if (email && onEmail) return () => onEmail(email)

@@ -1,4 +1,4 @@
-/** Rows and cards that may open a screen of their own. */
+/** Rows and cards that can open a screen of their own. */
 import { useState } from 'react'
 import type { AppColumn, AppListItem } from '../../../types'
 import { Button } from '../../ui'

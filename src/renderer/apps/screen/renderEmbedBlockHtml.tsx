@@ -1,4 +1,4 @@
-/** The data fences of a document as static HTML: the very cards that the screens have. */
+/** Renders a document's data fences as static HTML, with the same cards as in screens. */
 import { renderToStaticMarkup } from 'react-dom/server'
 import { embedBlockToRawBlock } from '../../../lib/apps/screen/embedBlocks'
 import { normBlock } from '../../../lib/apps/screen/normalizeExperience'
@@ -10,7 +10,7 @@ import { DataCard } from './cards/DataCard'
 import { FleetCard } from './cards/FleetCard'
 import { paletteColor } from './cards/palette'
 
-/** Nothing when the body yields no card. The caller sanitises what it gets. */
+/** Undefined if the body gives no card. The caller sanitizes the result. */
 export function renderEmbedBlockHtml(kind: string, body: string): string | undefined {
   const config = parseConfig(body)
   if (!config) return
@@ -24,7 +24,7 @@ export function renderEmbedBlockHtml(kind: string, body: string): string | undef
   return block ? renderToStaticMarkup(<DataCard block={block} />) : undefined
 }
 
-/** A fence is written by hand: its ids may have spaces around them, and its nodes seldom have colours. */
+/** Fences are written by hand: ids may have spaces around them, and nodes seldom have colours. */
 function normalizeGraphEmbed(config: Fields): AppBlock | null {
   const trimmed = (raw: unknown, ...names: string[]) => ({
     ...recordOf(raw),

@@ -2,9 +2,9 @@ import { createContext, useContext } from 'react'
 import type { AppForm, Result } from '../../../types'
 import type { TableChoices } from './table/tableRows'
 
-/** A screen changes nothing by itself. What its host doesn't answer isn't offered. */
+/** A screen changes nothing by itself. Actions without a callback aren't offered. */
 export interface ScreenCallbacks {
-  /** Hands a prompt to the local engine, with what it is about. */
+  /** Sends a prompt to the local engine, with its subject in `about`. */
   onAction?: (prompt: string, about?: string) => void
   onConnect?: (integrationId: string) => void
   /** The address may carry `?subject=`. */
@@ -15,15 +15,15 @@ export interface ScreenCallbacks {
   /** Makes a saved list from plain words. */
   onMakeView?: (words: string) => Promise<Result<{ slug?: string; name?: string; count?: number }>>
   onRefresh?: () => void
-  /** Under which half-typed forms wait for the person to come back. Without it they go with the screen. */
+  /** The storage key for half-typed forms. Without it they are lost with the screen. */
   formsKeptAs?: string
 }
 
-/** What the blocks of a view share. */
+/** Shared by the blocks of a view. */
 export interface ScreenHost extends ScreenCallbacks {
-  /** Nothing for an item that has no screen of its own. */
+  /** Undefined for an item without its own screen. */
   opener: (id: string, title: string) => (() => void) | undefined
-  /** Outlives a table that another screen covers. */
+  /** Keeps a table's choices while another screen covers it. */
   tableMemo: Map<string, TableChoices>
 }
 

@@ -4,12 +4,12 @@ import { messageOf } from '../../../lib/base/errors'
 type Status =
   { state: 'idle' | 'working'; message?: undefined } | { state: 'done' | 'failed'; message: string }
 
-/** How a write is going. There is one attempt at a time, so no late answer can overwrite that of a newer one. */
+/** The state of a write. There is one attempt at a time, so that no late answer overwrites a newer one. */
 export function useSubmit(fallback: string) {
   const [status, setStatus] = useState<Status>({ state: 'idle' })
   const isWorking = status.state === 'working'
 
-  /** The attempt answers what to say of its success, or throws. */
+  /** `attempt` returns the message for success, or throws. */
   async function submit(attempt: () => Promise<string>) {
     if (isWorking) return
     setStatus({ state: 'working' })

@@ -3,10 +3,10 @@ import type { StudioResult } from '../../../types'
 
 export type StudioRequest = Parameters<Bridge['studio']>[0]
 
-/** Absent in a window without the Studio service. */
+/** Undefined in a window without the Studio service. */
 export type StudioMember = Bridge['studio'] | undefined
 
-/** The one sentence in which every action of an area ends. */
+/** The message that every action ends with. */
 export interface StudioMessage {
   message: string
   isError: boolean
@@ -14,7 +14,7 @@ export interface StudioMessage {
 
 export const NO_MESSAGE: StudioMessage = { message: '', isError: false }
 
-/** The answer of a request that worked. Otherwise it throws the tools' own words, or `failed`. */
+/** The answer to a successful request. Otherwise throws the tools' own words, or `failed`. */
 export async function askStudio(
   studio: Bridge['studio'],
   request: StudioRequest,

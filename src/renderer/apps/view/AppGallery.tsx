@@ -4,7 +4,7 @@ import './view.css'
 
 export interface AppGalleryProps {
   apps: readonly AppDescriptor[]
-  /** The slug of the card that has the keyboard at first. */
+  /** The slug of the card that is focused at first. */
   focused?: string
   onOpen: (app: AppDescriptor) => void
 }

@@ -44,7 +44,7 @@ const ICONS = new Map<string | null, LucideIcon>([
   ['timer', Timer],
 ])
 
-/** An app whose manifest names no icon of ours wears its initial. */
+/** An app whose manifest names no known icon shows its initial. */
 export function AppIcon({ app: { icon, accent, name } }: { app: AppDescriptor }) {
   const Icon = ICONS.get(icon)
   return (

@@ -21,7 +21,7 @@ function ProjectApps({ projectPath }: { projectPath: string }) {
   const model = appsModelOf(workbench)
   const list = useAppList(projectPath)
   const { slug, hydrated, select } = useAppsNavigation(projectPath)
-  /** The keyboard goes with the person into an app, and comes back to its card. */
+  /** When the person leaves an app, its card is focused again. */
   const [pressed, setPressed] = useState<string>()
 
   function open(app: AppDescriptor) {

@@ -8,7 +8,7 @@ import { WordsForm } from './WordsForm'
 
 const FOR_CONTACTS = ['contacts by status', 'the ten best fits', 'follow-ups that are due']
 
-/** By connector. An app without one has no data, so its numbers come with the request. */
+/** By connector. An app without one has no data, so the request must contain the numbers. */
 const SUGGESTIONS = new Map<string | null, readonly string[]>([
   ['aeo-audit', ['score by domain', 'the weakest signals', 'points still to gain']],
   ['security-audit', ['passing against failing checks', 'blockers and warnings']],
@@ -52,7 +52,8 @@ export function AskForGraph({ app, projectPath }: AskForGraphProps) {
         onSend={generate}
       />
       <Warning>{error}</Warning>
-      {/* A model has made it from others' words, so its buttons say nothing for the person. */}
+      {/* Without callbacks, as a model made the chart from other people's words, and its buttons must not act for
+          the person. */}
       {chart && <AppExperienceView experience={chart} />}
     </section>
   )

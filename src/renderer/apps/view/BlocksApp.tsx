@@ -11,14 +11,14 @@ import { AppIcon } from './AppIcon'
 import { AskForGraph } from './AskForGraph'
 import { useAppScreen, useShownScreen } from './useAppScreen'
 
-/** An app whose screen is data: its seed, or what its connector has. */
+/** An app whose screen is data: from its seed or its connector. */
 export function BlocksApp({ app, projectPath }: AppScreenProps) {
   const { bridge, chats, engines } = useWorkbench()
   const projectId = usePlace(place => place.projectId)
   const { answer, callbacks } = useAppScreen(app.slug, projectPath)
   const { error, send } = useRequest('That did not work. Try again.')
 
-  /** The work gets a chat of its own beside the app, with an engine that runs on this computer. */
+  /** The work gets its own chat beside the app, with an engine that runs on this computer. */
   async function handOver(prompt: string, about?: string) {
     const isLocal = !isCloudEngine({ id: engines.state.getState().defaults.backend })
     const engine = isLocal ? undefined : { backend: 'claude' as const }
@@ -57,7 +57,7 @@ export function BlocksApp({ app, projectPath }: AppScreenProps) {
   )
 }
 
-/** For the app's bar. */
+/** Buttons for the app's bar. */
 export function BlocksAppTools({ app, projectPath }: AppScreenProps) {
   const { answer, refresh } = useShownScreen(app.slug, projectPath)
   if (!answer?.connector) return null

@@ -18,7 +18,7 @@ const EXAMPLES = [
 interface MakeAnAppPanelProps {
   projectPath: string
   onCreated: (app: AppDescriptor) => void
-  /** Only while the person still waits here: one who has gone on isn't pulled back. */
+  /** Called only if the person is still here: nobody is pulled back. */
   onMade: (app: AppDescriptor) => void
 }
 

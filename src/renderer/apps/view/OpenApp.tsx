@@ -6,7 +6,7 @@ import { AppIcon } from './AppIcon'
 import { BlocksApp, BlocksAppTools } from './BlocksApp'
 import './view.css'
 
-/** Any app under its bar. A screen that fails leaves the way back standing. */
+/** Any app below its bar. If a screen fails, the way back still works. */
 export function OpenApp({ takesFocus, ...props }: AppScreenProps & { takesFocus?: boolean }) {
   const { app, projectPath, onBack } = props
   const Screen = app.render === 'local' ? LocalCatalogApp : (builtInScreens[app.native ?? ''] ?? BlocksApp)

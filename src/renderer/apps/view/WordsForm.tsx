@@ -29,7 +29,7 @@ export function WordsForm({
 }: WordsFormProps) {
   const field = useRef<HTMLInputElement>(null)
   function choose(chip: string): void {
-    // The examples go away, and Enter should send the one that was chosen.
+    // The examples disappear, and Enter should send the chosen one.
     field.current?.focus()
     onChip(chip)
   }
@@ -50,7 +50,7 @@ export function WordsForm({
           placeholder={`e.g. ${example}`}
           maxLength={LONGEST_REQUEST}
           value={words}
-          // Disabled, it would drop the keyboard.
+          // Read-only, as disabling it would remove the focus.
           readOnly={button.busy}
           aria-disabled={button.busy}
           onChange={event => onChange(event.target.value)}

@@ -5,7 +5,7 @@ import { type AppList, createAppsModel } from './appsModel'
 
 export const appsModelOf = perWindow(({ bridge }) => createAppsModel(bridge))
 
-/** The apps of a project, read anew for each screen that asks. Nothing until the first answer. */
+/** The apps of a project, read again for each screen. Undefined until the first answer. */
 export function useAppList(projectPath = ''): AppList | undefined {
   const model = appsModelOf(useWorkbench())
   useEffect(() => void model.readList(projectPath), [model, projectPath])

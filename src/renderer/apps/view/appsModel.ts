@@ -1,6 +1,6 @@
 /**
- * The lists of apps and the screens that a window has read. What was read last stays on show while it is read again, and
- * of several reads only the latest counts.
+ * The lists of apps and the screens that a window has read. Old data stays shown during a new read, and of several
+ * reads only the latest counts.
  */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
@@ -14,7 +14,7 @@ export interface AppList {
 }
 
 export interface AppsState {
-  /** By project path; that of no project is empty. */
+  /** By project path, which is empty without a project. */
   lists: Record<string, AppList>
   /** By `screenKey`. */
   screens: Record<string, AppScreenAnswer>
@@ -26,7 +26,7 @@ export function createAppsModel(bridge: Pick<Bridge, 'listApps' | 'getAppExperie
   const state = createStore<AppsState>(() => ({ lists: {}, screens: {} }))
   const attempts = new Map<string, number>()
 
-  /** Answers whether this attempt is still the latest. */
+  /** Returns a test of whether this attempt is still the latest. */
   function startAttempt(key: string): () => boolean {
     const attempt = (attempts.get(key) ?? 0) + 1
     attempts.set(key, attempt)
@@ -50,15 +50,15 @@ export function createAppsModel(bridge: Pick<Bridge, 'listApps' | 'getAppExperie
     },
 
     created(projectPath: string, app: AppDescriptor): void {
-      // A read that is under way may have been too early for it.
+      // Cancels a running read, which may miss the new app.
       startAttempt(projectPath)
       const apps = [...appsOf(projectPath).filter(({ slug }) => slug !== app.slug), app]
       setList(projectPath, { apps: apps.sort((one, other) => one.name.localeCompare(other.name)) })
     },
 
     /**
-     * Another record leads back to the app's first screen. So a read that the person didn't ask for replaces nothing
-     * unless it has news: they may have opened a row in the meantime.
+     * A new object returns to the app's first screen. So an automatic read replaces nothing unless the data has
+     * changed: the person may have opened a row meanwhile.
      */
     async readScreen(projectPath: string, slug: string, { isUnasked = false } = {}): Promise<void> {
       const key = screenKey(projectPath, slug)

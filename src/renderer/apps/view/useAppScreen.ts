@@ -7,7 +7,7 @@ import type { ScreenCallbacks } from '../screen/screenHost'
 import { appsModelOf } from './appList'
 import { screenKey } from './appsModel'
 
-/** What was last read of an app's screen. */
+/** The last read state of an app's screen. */
 export function useShownScreen(slug: string, projectPath = '') {
   const model = appsModelOf(useWorkbench())
   return {

@@ -1,4 +1,4 @@
-/** Which of the browser's tabs shows a project's board. */
+/** Finds the browser tab that shows a project's board. */
 import type { Bridge } from '../../../../bridge/page'
 import { recordOf, textOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
@@ -7,13 +7,13 @@ import type { windowStorage } from '../../windowStorage'
 
 export type BoardStorage = Pick<typeof windowStorage, 'read' | 'write'>
 
-/** Each local project's board has a port of its own. */
+/** Each local project's board has its own port. */
 export function isSameBoard(one: string, other: string): boolean {
   const board = localBoardAt(one)
   return board !== undefined && board.origin === localBoardAt(other)?.origin
 }
 
-/** An address without a page shows the one that the project has chosen. */
+/** An address without a page shows the project's chosen one. */
 export function isSamePage(one: string, other: string): boolean {
   const [page, otherPage] = [one, other].map(address => localBoardAt(address)?.searchParams.get('page'))
   return isSameBoard(one, other) && (page ?? otherPage) === (otherPage ?? page)
@@ -30,7 +30,7 @@ export async function readActiveTab(
 export const rememberBoard = (storage: BoardStorage, project: Project, url: string): void =>
   storage.write(keyOf(project), JSON.stringify({ path: pathOf(project), url }))
 
-/** Where the project's board was last opened. Empty once the project has moved. */
+/** The last address of the project's board. Empty if the project's folder has moved. */
 export function rememberedBoard(storage: BoardStorage, project: Project): string {
   const { path, url } = recordOf(jsonOf(storage.read(keyOf(project)) ?? ''))
   return path === pathOf(project) ? textOf(url) : ''

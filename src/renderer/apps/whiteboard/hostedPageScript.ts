@@ -1,6 +1,6 @@
 /**
- * Runs in a cloud project's board tab before the hosted site's own scripts, and hands them nothing. There the project
- * decides which computer the board saves to, so the site's own pickers are switched off.
+ * Runs in a cloud project's board tab before the hosted site's own scripts, and gives them no access to anything. The
+ * project determines the computer that stores the board, so the site's own pickers are disabled.
  */
 import type { PageStart } from '../../../../shell/page/start'
 import { COMPUTER_ARGUMENT, SITE_ARGUMENT } from '../../../lib/apps/whiteboard/hosted/pageArguments'

@@ -11,8 +11,8 @@ export type BoardBridge = Pick<
 >
 
 /**
- * Makes the project's board the browser's active tab and answers its address, leaving no second or dead tab of it. A
- * request that stops being current answers nothing and takes back the tab that it has made.
+ * Shows the project's board in the browser's active tab and returns its address, without leaving a second or dead tab.
+ * If the request becomes outdated, closes the tab that it has opened and returns nothing.
  */
 export async function openProjectWhiteboard(
   bridge: BoardBridge,

@@ -1,4 +1,4 @@
-/** What an engine is told of the project's board, when the person speaks of it or has it in front of them. */
+/** Tells an engine about the project's board, if the person mentions it or has it open. */
 import type { Bridge } from '../../../../bridge/page'
 import { shellQuote } from '../../../lib/base/text/shellQuote'
 import type { Project } from '../../../types'
@@ -21,7 +21,7 @@ export interface BoardTurn {
   local: boolean
 }
 
-/** Empty when there is nothing to tell. Never fails. */
+/** Empty if the board doesn't matter. Never fails. */
 export async function whiteboardTurnContext(turn: BoardTurn): Promise<string> {
   const { bridge, storage, project, message, browserVisible, local } = turn
   if (project?.id !== turn.projectId) return ''

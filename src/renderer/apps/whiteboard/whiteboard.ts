@@ -1,4 +1,4 @@
-/** Shows the project's board in the browser pane, and never leaves one project's board on screen under another. */
+/** Shows the project's board in the browser pane, and never leaves it there when the project changes. */
 import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { messageOf } from '../../../lib/base/errors'
 import { accountOf } from '../../account/accountOf'
@@ -25,7 +25,7 @@ export const whiteboardOf = perWindow(workbench => {
     return JSON.stringify([id, kind, path, businessId, workspaceId, accountSession])
   }
 
-  /** False when a later request, another project or the caller's own test has overtaken it. */
+  /** False if a later request, another project or `isWanted` has cancelled it. */
   function openProjectPindrell(isWanted = () => true): Promise<boolean> {
     const [turn, project, key] = [++latest, activeProject(), pindrellProjectKey()]
     const isCurrent = () => turn === latest && isWanted() && key === pindrellProjectKey()
@@ -56,7 +56,7 @@ export const whiteboardOf = perWindow(workbench => {
 
   return {
     openProjectPindrell,
-    /** For a button: a failure is told to the person. */
+    /** For a button: shows a failure to the person. */
     async launchPindrellAction(): Promise<void> {
       await openProjectPindrell().catch(error =>
         showNotice(workbench, 'Whiteboard', messageOf(error, COULD_NOT_OPEN)),

@@ -12,7 +12,7 @@ import { labScene } from './lab/labScene'
 import { useLab } from './model/lab'
 import './zeroDizevudi.css'
 
-// Each read starts the tool, and the list starts it once for every campaign.
+// Not more often, as each read starts the tool, and the list starts it once per campaign.
 const WORKING_MS = 2000
 const RESTING_MS = 15_000
 const LIST_MS = 60_000
@@ -47,7 +47,7 @@ export function ZeroDizevudiScreen() {
     showBox()
   }
 
-  // The list decides where everything else stands.
+  // The layout depends on the list.
   if (isLoading && !rows) return <SectionLoading />
   return (
     <div className="apps-zero" data-zero-dizevudi="">

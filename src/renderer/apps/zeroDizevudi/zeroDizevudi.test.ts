@@ -75,7 +75,7 @@ test.each([
   expect(goalAcknowledgement(goal).startsWith(beginning)).toBe(true)
 })
 
-/** Holds a conversation with a person who gives these answers in turn. */
+/** Runs a conversation with a person who gives these answers in turn. */
 async function converse(
   conversation: Conversation,
   replies: (string | number)[],

@@ -1,4 +1,6 @@
-/** The locked view in which the hosted site shows a cloud project's board. It can reach that project's computer only. */
+/**
+ * The locked view in which the hosted site shows a cloud project's board. It can reach only that project's computer.
+ */
 import type { OnBeforeRequestDetails, RequestVerdict } from '../../../../../shell/session'
 import type { BoardScope, HostedBoard } from '../../../browser/surface/options'
 import { COMPUTER_ARGUMENT, SITE_ARGUMENT } from './pageArguments'
@@ -39,7 +41,7 @@ export function judgeRequest(
     const { origin, pathname, search, searchParams } = new URL(url)
     const site = new URL('/', whiteboardUrl)
     if (origin === site.origin && resourceType === 'mainFrame') {
-      // Its other addresses may serve the same canvas, without the choice of computer that the page script makes.
+      // Other addresses of the site may show the same canvas without our page script, which fixes the computer.
       const mayStay = pathname === '/' && (!search || SHARE_CODE.test(searchParams.get('d') ?? ''))
       return mayStay ? {} : { redirectURL: site.href }
     }
@@ -47,7 +49,7 @@ export function judgeRequest(
     const path = decodeURIComponent(pathname)
     if (!path.startsWith('/api/business/') || !/\/workspaces(\/|$)/.test(path)) return {}
     const own = `/api/business/${computer.business_id}/workspaces/${computer.workspace_id}/`
-    // An encoded slash hides a step upwards from the browser.
+    // An encoded slash hides ".." from the browser.
     return `${path}/`.startsWith(own) && !path.split('/').includes('..') ? {} : { cancel: true }
   } catch {
     return { cancel: true }

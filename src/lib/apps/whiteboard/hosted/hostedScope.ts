@@ -3,7 +3,7 @@ import { hasText } from '../../../base/json/fields'
 import { sha256 } from '../../../base/sha256'
 import type { BoardScope } from '../../../browser/surface/options'
 
-/** Which cloud computer a project's hosted board saves to, and the storage that this person has for it. */
+/** The cloud computer that stores a project's hosted board, and this person's storage partition for it. */
 export function hostedScope(project: Partial<Project> | undefined, userId: unknown): BoardScope {
   const { kind, id, businessId, workspaceId, name } = project ?? {}
   if (kind !== 'cloud' || !isId(id) || !isId(businessId) || !isId(workspaceId))

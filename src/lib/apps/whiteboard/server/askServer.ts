@@ -1,4 +1,4 @@
-/** What we ask whoever listens on the board's port, before we know what it is. */
+/** Requests to whatever listens on the board's port, before we know what it is. */
 import { once } from 'node:events'
 import { get, type IncomingMessage } from 'node:http'
 import { codeOf } from '../../../base/errors'
@@ -13,7 +13,7 @@ export interface PingAnswer {
   version: string
 }
 
-/** Nothing when nobody listens. The server prepares the page that is named. */
+/** Undefined if nothing listens. The server prepares the named page. */
 export async function ping(port: number, page = '', retry = true): Promise<PingAnswer | undefined> {
   try {
     const { app, pid, version } = await ask(port, page, PING)
@@ -21,13 +21,13 @@ export async function ping(port: number, page = '', retry = true): Promise<PingA
     if (app === 'whiteboard' && isPid && typeof version === 'string') return { pid, version }
   } catch (error) {
     if (codeOf(error) === 'ECONNREFUSED') return undefined
-    // A server that is just ending resets its connections.
+    // A server that is shutting down resets its connections.
     if (retry && codeOf(error) === 'ECONNRESET') return ping(port, page, false)
   }
   throw new Error('Another service is using the Whiteboard port. Close it and try again.')
 }
 
-/** Another install may have the same port and version, and other boards. */
+/** Another installation may have the same port and version, but other boards. */
 export async function checkLibrary(port: number, library: string): Promise<void> {
   const { folder } = await ask(port, '', ITEMS).catch(cause => {
     throw new Error('Whiteboard could not read its library.', { cause })
@@ -44,7 +44,7 @@ async function ask(port: number, page: string, { path, timeoutMs, maxBytes }: ty
     headers: { Connection: 'close', 'X-Whiteboard-Sheet': page },
     agent: false,
     signal: AbortSignal.timeout(timeoutMs),
-    // A failure in the middle of the body is told by the reading of it.
+    // Reading the body throws a later failure.
   }).on('error', () => {})
   try {
     const [answer] = (await once(request, 'response')) as [IncomingMessage]

@@ -1,4 +1,4 @@
-/** The board server, its canvas page and its shell client are outside programs that a release brings along. */
+/** The board server, its canvas page and its shell client are external programs that a release contains. */
 import { createHash } from 'node:crypto'
 import { access, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -23,7 +23,7 @@ export async function readBoardFiles(resourceDir: string) {
     cliPath: join(resourceDir, 'nuvro_board.py'),
     script,
     canvas,
-    /** As the server tells it of itself. */
+    /** Computed as the server does. */
     version: createHash('md5').update(script).digest('hex').slice(0, 10),
   }
 }

@@ -1,4 +1,7 @@
-/** Sees to it that one trusted board server serves the library: our own child, or one that runs already and is proved. */
+/**
+ * Makes sure that exactly one trusted board server serves the library: our own child process, or a verified running
+ * one.
+ */
 import type { ChildProcess } from 'node:child_process'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -12,9 +15,9 @@ import { type BoardFiles, readBoardFiles } from './boardFiles'
 import { verifyBorrowedServer } from './verifyBorrowedServer'
 
 const START = { tries: 80, pauseMs: 60 }
-/** For so long a borrowed server is read from without being proved again. */
+/** After this time, a borrowed server is verified again before reading. */
 const PROOF_HOLDS_MS = 3000
-/** It finishes its writes before it exits. */
+/** The server finishes its writes before it exits. */
 const LAST_WRITES_MS = 15_000
 
 export interface BoardServiceNeeds {
@@ -28,7 +31,7 @@ export interface BoardServiceNeeds {
 
 export function createBoardService(needs: BoardServiceNeeds) {
   const { resourceDir, home, port, machine, env } = needs
-  // The system's own on a Mac may only offer to install Apple's developer tools. The PATH's comes first.
+  // Prefers the PATH's: the system's on a Mac may only offer to install Apple's developer tools.
   const { interpreter = machine.program('python3') } = needs
   const library = join(home, 'Whiteboard')
   const standalonePath = join(home, 'Applications/Whiteboard.app/Contents/Resources/server.py')
@@ -43,7 +46,7 @@ export function createBoardService(needs: BoardServiceNeeds) {
     if (isClosed) throw new Error('Nuvro is closing.')
   }
 
-  /** Answers the server's process id. */
+  /** Returns the server's process id. */
   async function ensureService(writing = false): Promise<number> {
     refuseWhenClosed()
     if (!service) return acquire()
@@ -107,7 +110,7 @@ export function createBoardService(needs: BoardServiceNeeds) {
     try {
       for (let tries = 0; tries < START.tries; tries++) {
         refuseWhenClosed()
-        // A standalone board that started in the same moment may have won the port.
+        // A standalone board that started at the same moment may have taken the port.
         const answer = await ping(port)
         if (answer) return await check(answer)
         if (codeOf(startError) === 'ENOENT') throw new Error('Install Python 3 to open the local Whiteboard.')
@@ -127,7 +130,7 @@ export function createBoardService(needs: BoardServiceNeeds) {
     files,
     ensureService,
     refuseWhenClosed,
-    /** Settles when our own child has gone. A borrowed server is left alone. */
+    /** Settles when our own child has ended. Leaves a borrowed server running. */
     async close(): Promise<void> {
       isClosed = true
       service = undefined

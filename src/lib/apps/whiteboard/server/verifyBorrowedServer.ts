@@ -15,7 +15,7 @@ interface Expected {
   machine: Machine
 }
 
-/** A ping proves nothing. The system has to say that the listener is this user's Python, running a script that we know. */
+/** A ping proves nothing. The system must confirm that the listener is this user's Python, running a known script. */
 export async function verifyBorrowedServer(answer: PingAnswer, expected: Expected): Promise<void> {
   if (!(await isKnownServer(answer, expected).catch(() => false)))
     throw new Error('Close the other Whiteboard service and reopen Whiteboard in Nuvro.')
@@ -53,7 +53,7 @@ async function programOf(pid: number, machine: Machine) {
     const executable = await askProcessList(pid, 'comm', machine)
     return { executable, startedAs: executable }
   }
-  // Here `ps` tells only the program's name, and the command line may begin with a link to it.
+  // On Linux, `ps` shows only the program's name, and the command line may begin with a link to it.
   const [startedAs] = (await readFile(`/proc/${pid}/cmdline`, 'utf8')).split('\0')
   return { executable: await readlink(`/proc/${pid}/exe`), startedAs }
 }

@@ -9,7 +9,7 @@ import { BoardRefusal } from './boardRefusal'
 const TITLE = /^[a-zA-Z0-9][a-zA-Z0-9 _.-]{0,110}$/
 const LARGEST_FRAME = 192 * 1024
 
-/** The board server never sees half of a frame, and none is ever replaced. */
+/** The board server never sees an incomplete frame, and frames are never replaced. */
 export async function addPindrellFrame(library: string, page: string, payload: unknown) {
   const { title: given, html } = recordOf(payload)
   const title = trimmedTextOf(given)

@@ -1,4 +1,4 @@
-/** A request that is turned down, with the status and the sentence that its sender gets. */
+/** A refused request, with the status and the sentence for its sender. */
 export class BoardRefusal extends Error {
   constructor(
     readonly statusCode: number,

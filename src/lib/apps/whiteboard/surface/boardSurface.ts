@@ -1,5 +1,5 @@
 /**
- * One project's door to the board server, on a loopback port of its own. It serves the canvas and pins every request to
+ * A project's access to the board server, on its own loopback port. It serves the canvas and limits every request to
  * the project's page. Only the person's canvas chooses that page; only an agent's client adds frames.
  */
 import { randomUUID } from 'node:crypto'
@@ -35,7 +35,7 @@ export type BoardSurface = Awaited<ReturnType<typeof createBoardSurface>>
 
 export async function createBoardSurface(needs: BoardSurfaceNeeds) {
   const { upstreamPort, canvas, boardDir, getPage, setPage, checkService } = needs
-  /** Agents name it, so that a command of an earlier run can't reach whoever has its port now. */
+  /** Agents send this id, so that a command from an earlier run can't reach another surface on its old port. */
   const id = randomUUID()
   const inTurn = createKeyedQueue()
   const server = createServer((request, response) =>
@@ -70,7 +70,7 @@ export async function createBoardSurface(needs: BoardSurfaceNeeds) {
 
     const { pathname, search, searchParams } = new URL(request.url ?? '/', origin)
     if (method === 'GET' && pathname === '/') {
-      // A sign-in that returns to the bare origin lands on the board again.
+      // Sends a sign-in that returns to the bare origin back to the board.
       if (searchParams.get('projectBoard') !== '1')
         response.writeHead(302, { Location: '/?projectBoard=1' }).end()
       else response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(canvas)
@@ -97,7 +97,7 @@ export async function createBoardSurface(needs: BoardSurfaceNeeds) {
     const page = await json(request)
       .then(body => normalizePage(recordOf(body).page))
       .catch(refusing('Choose a valid Whiteboard page name.'))
-    // Of two choices made on one page, the second finds that page gone.
+    // If two choices are made on the same page, the second fails.
     return inTurn(id, async () => {
       if ((await getPage()) !== shownPage) throw new BoardRefusal(409, PAGE_CHANGED)
       await setPage(page)
@@ -114,7 +114,7 @@ export async function createBoardSurface(needs: BoardSurfaceNeeds) {
   }
 }
 
-/** What can be refused before anything is read or forwarded. */
+/** Checks everything possible before reading or forwarding the request. */
 function checkRequest(request: IncomingMessage, path: string, origin: string): void {
   const { method, headers } = request
   if (method !== 'GET' && method !== 'POST') throw new BoardRefusal(405, 'Unsupported Whiteboard request.')
@@ -130,7 +130,7 @@ function checkRequest(request: IncomingMessage, path: string, origin: string): v
   if (length < 1 || length > LARGEST.action) throw new BoardRefusal(413, 'This board action is too large.')
 }
 
-/** The server reads no more of a body than it has announced. */
+/** The server never reads more of a body than this. */
 const lengthOf = ({ headers }: IncomingMessage): number => Number(headers['content-length'] ?? 0)
 
 const refusing = (sentence: string) => (): never => {

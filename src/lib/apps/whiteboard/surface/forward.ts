@@ -6,11 +6,11 @@ interface Forwarding {
   port: number
   path: string
   page: string
-  /** For an agent's request. */
+  /** Set for an agent's request. */
   actor?: string
 }
 
-/** Hands a request to the board server, with none of its sender's headers, and streams the answer back. */
+/** Sends a request to the board server, without any of the sender's headers, and streams the answer back. */
 export const forward = (
   request: IncomingMessage,
   response: ServerResponse,
@@ -34,7 +34,7 @@ export const forward = (
       response.writeHead(answer.statusCode!, {
         'Content-Type': answer.headers['content-type'] ?? 'application/json',
       })
-      // A broken answer drops the connection, which is all that its reader can still be told.
+      // A broken answer closes the connection, which is the only way left to report it.
       pipeline(answer, response, () => resolve())
     })
     upstream.on('error', () =>

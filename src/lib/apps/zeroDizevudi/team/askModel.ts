@@ -1,4 +1,4 @@
-/** One answer of the local Claude Code, which may read the campaign's folder. */
+/** One answer of the local Claude Code, which can read the campaign's folder. */
 import type { AskClaude } from '../../../engines/claude/askClaude'
 
 export type AskModel = (folder: string, prompt: string) => Promise<string>

@@ -1,4 +1,4 @@
-/** The person talks with one teammate. A direction that they confirm becomes a lesson for the tool's planner. */
+/** The person's talk with one teammate. A confirmed instruction becomes a lesson for the tool's planner. */
 import { join } from 'node:path'
 import type { CampaignAnswer, CampaignView, MissionNote } from '../../../../types'
 import { messageOf } from '../../../base/errors'
@@ -30,7 +30,7 @@ export function createOneOnOnes({ tool, index, askModel, now }: OneOnOnesNeeds) 
       const entry = await index.find(id)
       const message = trimmedTextOf(words).slice(0, 1000)
       if (!message || !LEAD_PATTERN.test(member)) throw new Error('Say something first.')
-      // A teammate can still talk about the folder when the tool can't show the campaign.
+      // If the tool can't show the campaign, the teammate can still talk about the folder.
       const campaign = withLists((await tool.show(entry).catch(() => undefined))?.campaign)
       const missionIds = campaign.missions.map(mission => mission.id)
       const [notes, team] = await Promise.all([missionNotes(entry.folder, missionIds), teamOf(entry.folder)])

@@ -1,4 +1,4 @@
-/** Which engine and model each teammate works with. The tool decides; a line in the roster file overrules it. */
+/** The engine and model of each teammate. The tool decides, unless the roster file has a line for them. */
 import { join } from 'node:path'
 import type { CampaignAnswer, CampaignRoster, CampaignRosterRow } from '../../../../types'
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
@@ -33,7 +33,7 @@ export function createRoster(
 ) {
   const inTurn = createKeyedQueue()
 
-  /** A command that fails has said nothing. */
+  /** A failed command counts as an empty answer. */
   const askRoster = (folder: string, ...options: string[]): Promise<Fields> =>
     tool.run(folder, ['engine', 'roster', ...options, '--json'], { timeoutMs: 30_000 }).then(
       ({ stdout }) => parseJson(stdout) ?? {},
@@ -54,7 +54,7 @@ export function createRoster(
     return model ? `${engine.tool}, model: ${model}` : engine.tool
   }
 
-  /** A line that the tool warns about is taken back. */
+  /** Reverts a line that the tool warns about. */
   async function writeLine(folder: string, slug: string, value: string | undefined): Promise<void> {
     const file = rosterFileOf(folder)
     let before: string | undefined
@@ -70,7 +70,7 @@ export function createRoster(
       .find(text => text.toLowerCase().includes(slug))
     if (!warning) return
     if (before === undefined && (await readRoster(folder)) === written) await rm(file, { force: true })
-    // What somebody else has written meanwhile stays.
+    // Keeps changes that others have made meanwhile.
     else
       await changeMarkdown(file, text =>
         text === written ? before : withTeamLine(text, slug, teamLines(before ?? '').get(slug)),
@@ -103,13 +103,13 @@ export function createRoster(
       }
     },
 
-    /** Without an engine the teammate is back on the default. */
+    /** Without an `engine`, the teammate returns to the default. */
     async setMember(id: string, slug: string, engine: string, model: string): Promise<void> {
       const { folder } = await index.find(id)
       if (!LEAD_PATTERN.test(slug)) throw new Error('Pick a teammate.')
       await tool.resolveCli()
       await inTurn(folder, async () => {
-        // A line counts only for a real teammate. If this fails, the tool's warning about the line tells.
+        // A line needs a real teammate. If creating one fails, the tool's warning about the line reports it.
         if (engine && !(await isThere(memberFile(folder, slug)))) {
           const create = ['member', 'create', slug, `--role=${nameOf(slug)}`]
           await tool.run(folder, create, { person: true, timeoutMs: 60_000 })
@@ -144,7 +144,7 @@ function rowOf(slug: string, line: string | null, roster: Fields, engines: Engin
   return { slug, ...choiceIn(lineEngine(line ?? '', engines) ?? pick), set: line !== null, job, line }
 }
 
-/** The tool's own rule for a teammate without a line. */
+/** The tool's own rule for a teammate without a line in the roster. */
 function jobFor(slug: string): string {
   if (/research|scout|navigat|search/.test(slug)) return 'search'
   return /valid|review|judge|critic|verif/.test(slug) ? 'review' : 'build'

@@ -1,4 +1,4 @@
-/** The team section of `nuvro/ROSTER.md`. Every other line of that file is the person's. */
+/** The team section of `nuvro/ROSTER.md`. All other lines of that file are the person's. */
 
 const HEADING = /^##\s/
 const TEAM_HEADING = /^##\s+team\s*$/i

@@ -1,4 +1,4 @@
-/** Sends the lab's picture to the town, at most twice a minute. Nobody waits for it, and nobody hears of a failure. */
+/** Sends the lab's picture to the town, at most twice a minute. Nothing waits for it, and failures are ignored. */
 
 export const LAB_SLUG = /^[a-z0-9][a-z0-9-]{0,62}$/
 
@@ -11,12 +11,12 @@ export interface LabPublisherNeeds {
   request?: (url: string, init: RequestInit) => Promise<Response>
 }
 
-/** True when the picture went out at once; false when it is held for later, or refused. */
+/** True if the picture was sent at once; false if it was postponed or refused. */
 export type PublishLab = (slug: string, view: object) => boolean
 
 export function createLabPublisher({ getToken, backendUrl, request = fetch }: LabPublisherNeeds): PublishLab {
   let lastPushAt = -Infinity
-  /** Only the latest counts. */
+  /** The latest postponed picture. */
   let held: object | undefined
 
   async function push(body: object): Promise<void> {
@@ -32,7 +32,7 @@ export function createLabPublisher({ getToken, backendUrl, request = fetch }: La
       })
       await response.body?.cancel()
     } catch {
-      // The next view brings a newer picture.
+      // The next view sends a newer picture.
     }
   }
 

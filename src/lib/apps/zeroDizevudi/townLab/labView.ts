@@ -1,6 +1,6 @@
 /**
- * The picture of a campaign that the town shows, perhaps to anybody. It holds no paths, costs, keys, cards or lessons,
- * and what isn't known stays empty.
+ * The picture of a campaign that the town shows, perhaps to anybody. It contains no paths, costs, keys, cards or
+ * lessons, and unknown fields stay empty.
  */
 import { posix } from 'node:path'
 import type { CampaignDetail, CampaignMission, CampaignState, TownLabSetting } from '../../../../types'
@@ -20,7 +20,7 @@ const LAB_STATE: Record<CampaignState, string> = {
 }
 
 const MONEY = /\$ ?\d[\d,.]*/g
-/** Anywhere in a word: keys stand behind quotes and equals signs, and a harmless word less is no loss. */
+/** Matches anywhere in a word, as keys may follow quotes and equals signs. Losing a harmless word does no harm. */
 const SECRET = /(?:[spr]k[-_]|gh[pousr]_|github_pat_|glpat-|xox[a-z]-|eyJ)[\w.-]{16,}|[\da-fA-F]{32,}/
 const PATH_WORD = /^([^\p{L}\p{N}~./\\]*)(.*?)([^\p{L}\p{N}]*)$/u
 

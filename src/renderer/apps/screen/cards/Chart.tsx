@@ -8,7 +8,7 @@ const TOP = 18
 const BOTTOM = 178
 const HEIGHT = 202
 const MOST_LABELS = 8
-/** Up to so many marks each has its own number or dot. */
+/** With at most this many marks, each shows its number or dot. */
 const FEW_MARKS = 12
 
 const percent = (fraction: number) => `${(fraction * 100).toFixed(2)}%`
@@ -16,7 +16,7 @@ const percent = (fraction: number) => `${(fraction * 100).toFixed(2)}%`
 export const Chart = (chart: AppChart) =>
   chart.kind === 'donut' ? <Donut {...chart} /> : <Plot {...chart} />
 
-/** Across it is measured in percent and down in pixels, so it fits any width while its letters keep their size. */
+/** Uses percent horizontally and pixels vertically, so that it fits any width without scaling its text. */
 function Plot({ kind, title, unit, series }: AppChart) {
   const ticks = axisTicks(series)
   const { labels, placesOf } = axisPlaces(series)

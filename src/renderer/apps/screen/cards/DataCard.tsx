@@ -1,4 +1,4 @@
-/** The blocks that only show. They hold no state and no handler, so they can also be written out as static HTML. */
+/** Read-only blocks. They have no state or handlers, so they can also be rendered as static HTML. */
 import type { ReactNode } from 'react'
 import type { AppBlock, AppMeasure } from '../../../../types'
 import { Chart } from './Chart'
@@ -29,7 +29,7 @@ export function DataCard({ block }: { block: AppBlock }) {
     case 'image':
       return (
         <figure className="apps-image">
-          {/* Lazy, so that its static HTML comes without a link that preloads it. */}
+          {/* `lazy` keeps React from adding a preload link to the static HTML. */}
           <img src={block.src} alt={block.alt} loading="lazy" />
           {block.caption && <figcaption className="apps-caption">{block.caption}</figcaption>}
         </figure>

@@ -21,7 +21,7 @@ const STATUS_COLORS = new Map([
 
 type FleetRow = ReturnType<typeof fleetRows>[number]
 
-/** Agents, jobs and spend at a glance. Nothing when the config has none of the three. */
+/** Agents, jobs and spend at a glance. Null if the config has none of them. */
 export function FleetCard({ config }: { config: Fields }) {
   const agents = fleetRows(config.agents, ['name'], 'task')
   const jobs = fleetRows(config.jobs, ['label', 'name'], 'detail')

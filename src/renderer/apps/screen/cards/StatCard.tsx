@@ -1,6 +1,6 @@
 import type { AppBlockOf } from '../../../../types'
 
-/** Beyond it a value is words rather than a figure. */
+/** A longer value is text rather than a figure. */
 const LONGEST_FIGURE = 16
 
 export const StatCard = ({ label, value, accent }: AppBlockOf<'stat'>) => (

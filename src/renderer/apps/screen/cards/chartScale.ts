@@ -1,6 +1,6 @@
 import type { AppChartSeries } from '../../../../types'
 
-/** Round values that take in all the numbers and zero, the lowest first. */
+/** Round values that cover all numbers and zero, in ascending order. */
 export function axisTicks(series: AppChartSeries[]): number[] {
   let [low, high] = [0, 0]
   for (const { value } of series.flatMap(({ points }) => points))
@@ -13,7 +13,7 @@ export function axisTicks(series: AppChartSeries[]): number[] {
   return Array.from({ length: count }, (_, place) => (first + place) * step)
 }
 
-/** The places along the axis. Series meet at equal labels; a label that one series repeats gets a place each time. */
+/** The positions along the axis. Series share equal labels; a label repeated within a series gets several positions. */
 export function axisPlaces(series: AppChartSeries[]): { labels: string[]; placesOf: number[][] } {
   const labels: string[] = []
   const known = new Map<string, number>()

@@ -1,4 +1,7 @@
-/** Nodes push each other away and edges pull like springs. Chance comes from the content, so a graph always looks the same. */
+/**
+ * Nodes repel each other, and edges pull like springs. The random seed is the content, so a graph always looks the
+ * same.
+ */
 
 import { ellipsize } from '../../../../lib/base/text/plainText'
 import type { AppGraph } from '../../../../types'
@@ -30,7 +33,7 @@ export function layoutGraph({ nodes, edges }: AppGraph) {
   }))
   type Body = (typeof bodies)[number]
 
-  /** A negative force parts them. */
+  /** A negative force pushes them apart. */
   function pull(one: Body, other: Body, dx: number, dy: number, forceByDistance: number) {
     one.vx += dx * forceByDistance
     one.vy += dy * forceByDistance

@@ -139,7 +139,7 @@ function MakeList({ placeholder, onMakeView, onMade }: MakeListProps) {
   )
 }
 
-/** Rows of no known status get a column too, or they would be counted and not be seen. */
+/** Rows with an unknown status get a column too, or they would be counted but not shown. */
 function boardColumns({ statuses, columns }: AppTable, rows: AppTableRow[]): AppColumn[] {
   const column = (title: string, accent: string | null, holds: (row: AppTableRow) => boolean) => ({
     title,

@@ -8,7 +8,7 @@ const TALLEST = 560
 const LINE = 18
 const ROW_PADDING = 18
 const SPARE_ROWS = 10
-/** A text of more letters than this is likely to need its second line. */
+/** A text with more characters probably needs a second line. */
 const LONG_TEXT = 28
 
 interface Props {
@@ -20,7 +20,7 @@ interface Props {
   onSort: (sort: AppTableSort) => void
 }
 
-/** All rows are of one height, so which of them are in sight is a division, and only those are drawn. */
+/** All rows have the same height, so the visible ones can be computed, and only those are drawn. */
 export function TableGrid({ table, columns, rows, sort, showsNotes, onSort }: Props) {
   const { opener } = useScreenHost()
   const height = useMemo(() => linesOf(table, showsNotes) * LINE + ROW_PADDING, [table, showsNotes])
@@ -64,7 +64,7 @@ export function TableGrid({ table, columns, rows, sort, showsNotes, onSort }: Pr
             const open = opener(row.id, row.cells[table.columns[0]!.key] || row.id)
             return (
               <tr
-                // By place: a new order changes texts, and builds no rows.
+                // Keyed by position: a new order only changes texts, and creates no rows.
                 key={from + at}
                 style={{ height }}
                 aria-rowindex={from + at + 2}
@@ -74,7 +74,7 @@ export function TableGrid({ table, columns, rows, sort, showsNotes, onSort }: Pr
                 {columns.map((column, place) => (
                   <td key={column.key} data-kind={column.kind}>
                     {place === 0 && open ? (
-                      // For the keyboard; its click reaches the row.
+                      // For keyboard users; its click bubbles to the row.
                       <button type="button">{cell(table, row, column, true, showsNotes)}</button>
                     ) : (
                       cell(table, row, column, place === 0, showsNotes)

@@ -1,4 +1,4 @@
-/** Which rows and columns of a table show, and in which order. */
+/** Which rows and columns of a table are shown, and in which order. */
 import type { AppTable, AppTableRow, AppTableSort, AppTableStatus } from '../../../../types'
 
 export interface TableChoices {
@@ -7,7 +7,7 @@ export interface TableChoices {
   /** A saved list's slug. */
   view?: string
   status?: string
-  /** Chosen at a header; without it the saved list's order holds, else the table's. */
+  /** Chosen by pressing a header; otherwise the saved list's order is used, else the table's. */
   sort?: AppTableSort
 }
 
@@ -17,7 +17,7 @@ export function tableAsChosen(table: AppTable, choices: TableChoices) {
   const named = view?.columns ?? []
   const sort = choices.sort ?? view?.sort ?? table.sort
   const words = choices.filter.toLowerCase().split(/\s+/).filter(Boolean)
-  // A status that a reload has taken away has no chip with which to let go of it.
+  // Ignores a status that a reload has removed, as it has no chip to deselect it.
   const status = table.statuses.find(({ id }) => id === choices.status)?.id
 
   const found = inTieBreakOrder(table.rows).filter(
@@ -29,7 +29,7 @@ export function tableAsChosen(table: AppTable, choices: TableChoices) {
   return {
     view,
     sort,
-    /** By status, whichever is chosen. */
+    /** By status, regardless of the selected one. */
     counts,
     // The first column names the row, so it always shows.
     columns: table.columns.filter(({ key, optional }, place) =>
@@ -39,7 +39,7 @@ export function tableAsChosen(table: AppTable, choices: TableChoices) {
   }
 }
 
-/** Stable: rows of one key stay as they came. Those without a key come last in both directions. */
+/** Stable: rows with equal keys keep their order. Those without a key come last in both directions. */
 function sortTableRows(rows: AppTableRow[], sort: AppTableSort | undefined, { columns, statuses }: AppTable) {
   const by = sort?.by ?? 'status'
   const isStatus = by === 'status' || columns.some(({ key, kind }) => key === by && kind === 'status')
@@ -61,7 +61,7 @@ function rankIn(statuses: AppTableStatus[]) {
   return (row: AppTableRow) => ranks.get(row.status)
 }
 
-/** A null number says that the cell, whatever it reads, has no value. */
+/** A number of null means that the cell has no value, whatever its text. */
 const cellKey =
   (key: string) =>
   ({ num, cells }: AppTableRow) =>
@@ -73,7 +73,7 @@ const searchTextOf = (row: AppTableRow) => row.search ?? Object.values(row.cells
 
 const tieBreakOrders = new WeakMap<AppTableRow[], AppTableRow[]>()
 
-/** The latest touched first, then by name. Worked out once, so that each sort compares one key only. */
+/** The latest touched first, then by name. Done once, so that each sort compares only one key. */
 function inTieBreakOrder(rows: AppTableRow[]): AppTableRow[] {
   const ordered =
     tieBreakOrders.get(rows) ??

@@ -22,7 +22,7 @@ export function OperatorPanel({ onSend }: { onSend: (text: string) => Promise<un
   const [inspiration, setInspiration] = useKeptText('studio-inspiration:v1')
   const profile = storedProfile(inspiration)
   const [instruction, setInstruction] = useKeptText('studio-instruction')
-  /** The checkpoint name of the last instruction: what a decision is about. */
+  /** The checkpoint name of the last instruction, to which a decision refers. */
   const [take, setTake] = useState<string>()
   const [told, setTold] = useState(NO_MESSAGE)
 

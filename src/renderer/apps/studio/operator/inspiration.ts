@@ -1,4 +1,4 @@
-/** What the person likes about some music, as traits that can be carried over without copying any of it. */
+/** What the person likes about some music, as traits that can be used without copying it. */
 import { listOf, numberOf, recordOf } from '../../../../lib/base/json/fields'
 import { jsonOf } from '../../../../lib/base/json/json'
 

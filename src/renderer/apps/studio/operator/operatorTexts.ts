@@ -1,4 +1,4 @@
-/** What the agent at the person's Ableton is told. */
+/** Instructions for the agent that controls the person's Ableton. */
 import { type InspirationProfile, profileName } from './inspiration'
 
 /** Each from 0 to 100. */

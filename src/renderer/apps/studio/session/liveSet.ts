@@ -1,4 +1,4 @@
-/** The set that is open in Ableton: a chosen clip, and the takes that wait to be kept or discarded. */
+/** The set that is open in Ableton: a chosen clip, and the takes that the person can still keep or discard. */
 import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../../lib/base/errors'
 import type { StudioResult } from '../../../../types'
@@ -14,7 +14,7 @@ export interface LiveSetState extends StudioMessage {
   inspected?: StudioResult
   trackName: string
   slot: number
-  /** The take that the last action made. */
+  /** The take from the last action. */
   take?: { id: string; label: string }
   isBusy: boolean
 }
@@ -57,7 +57,7 @@ function changesOf(
 ): Partial<LiveSetState> {
   const { inspected, trackName, slot } = before
   if (op === 'keep' || op === 'discard') {
-    // The last take is still pending when another one was settled.
+    // Keeps the last take pending if another one was settled.
     const waiting = pendingTakesOf(before).filter(({ id }) => id !== takeId)
     return { take: undefined, inspected: inspected && { ...inspected, pendingTakes: waiting } }
   }

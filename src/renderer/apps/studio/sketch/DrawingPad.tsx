@@ -12,7 +12,7 @@ export interface DrawingPadProps {
 const DEGREE = 1 / (SCALE.length - 1)
 const inBar = (at: number) => Math.min(POINTS - 1, Math.max(0, at))
 
-/** Time runs to the right, pitch upwards. The arrow keys draw too, and Backspace makes a rest. */
+/** Time runs to the right, pitch upwards. The arrow keys draw too, and Backspace inserts a rest. */
 export function DrawingPad({ points, isErasing, isPlaying, onChange }: DrawingPadProps) {
   const lastTouch = useRef<Touch>(undefined)
   const [cursor, setCursor] = useState(0)
@@ -71,7 +71,7 @@ export function DrawingPad({ points, isErasing, isPlaying, onChange }: DrawingPa
   )
 }
 
-/** Through the middle of each point, and out to the edges of a run of notes. */
+/** Passes through the middle of each point, and extends to the edges of a run of notes. */
 function pathOf(points: Point[]): string {
   const isRest = (at: number) => (points[at] ?? null) === null
   const pieces = points.map((height, at) => {

@@ -21,7 +21,7 @@ export function SketchPanel({ studio }: { studio: StudioMember }) {
   const voices = new Map<string, string>(BUILT_IN_VOICES.map(voice => [voice, capitalizeLabel(voice)]))
   for (const { source, id, name } of instruments)
     voices.set(`${source}:${id}`, `${name} · ${capitalizeLabel(source)}`)
-  // The drawing remembers its instrument; the list has to be asked for.
+  // The drawing stores its instrument; the list must be loaded.
   if (!voices.has(drawing.voice)) voices.set(drawing.voice, instrumentOf(drawing.voice)?.soundId ?? '')
 
   return (

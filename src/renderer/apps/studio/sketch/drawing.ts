@@ -34,7 +34,7 @@ export const isLine = (points: unknown): points is Point[] =>
 
 export const asHeight = (value: number): number => Math.round(Math.min(1, Math.max(0, value)) * 1000) / 1000
 
-/** The same text for the same line in the same voice. */
+/** Equal for the same line in the same voice. */
 export const keyOf = ({ voice, points }: Drawing): string => JSON.stringify([voice, points])
 
 export function storedDrawing(text: string | null): Drawing {
@@ -47,10 +47,10 @@ export function storedDrawing(text: string | null): Drawing {
   }
 }
 
-/** Where the pointer is: at which point of the bar, and how high. Without a height it erases. */
+/** The pointer's position: the point in the bar, and the height. A height of null erases. */
 export type Touch = { at: number; height: Point }
 
-/** A fast hand skips points: they lie on the straight line between two touches. */
+/** A fast movement skips points: they are put on the straight line between two touches. */
 export function withStroke(points: Point[], from: Touch, to: Touch): Point[] {
   return points.map((point, at) => {
     if (at < Math.min(from.at, to.at) || at > Math.max(from.at, to.at)) return point

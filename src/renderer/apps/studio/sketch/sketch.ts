@@ -1,4 +1,4 @@
-/** The sketch: a drawing that is heard at once, changed with words, and kept in Ableton. It lives as long as its screen. */
+/** The sketch: a drawing that can be heard at once, changed with words, and saved in Ableton. Ends with its screen. */
 import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../../lib/base/errors'
 import type { StudioResult } from '../../../../types'
@@ -12,9 +12,9 @@ import { editDrawing } from './wordEdits'
 export interface SketchState extends StudioMessage {
   drawing: Drawing
   instruments: NonNullable<StudioResult['instruments']>
-  /** What is under way. One thing at a time. */
+  /** The running operation. Only one at a time. */
   doing?: 'listing' | 'playing' | 'keeping'
-  /** The keys of the drawing that sounds, and of the one that was last kept. */
+  /** The keys of the drawing that is playing, and of the last saved one. */
   playing?: string
   kept?: string
 }
@@ -30,7 +30,7 @@ export function createSketch(studio: StudioMember, speaker: Speaker) {
   const tell = (message: string) => state.setState({ message, isError: false })
   const stopped = () => state.setState({ playing: undefined })
   let lastSend: { key: string; takeId: string } | undefined
-  /** Ends what sounds, whichever voice is chosen by now. */
+  /** Stops the current sound, even after another voice was chosen. */
   let stop: () => unknown
   let playTimer: ReturnType<typeof setTimeout> | undefined
   let variations = 0
@@ -98,7 +98,7 @@ export function createSketch(studio: StudioMember, speaker: Speaker) {
     keptTexts.write(KEPT_AS, JSON.stringify({ version: 1, ...drawing }))
   }
 
-  /** False when the words were refused. */
+  /** False if the words weren't understood. */
   function edit(instruction: string, variation = 0): boolean {
     try {
       change(editDrawing(state.getState().drawing, instruction, variation))

@@ -1,7 +1,7 @@
 import { SAMPLE_RATE } from './synthesiser'
 
 export interface Speaker {
-  /** Plays them once. Answers what stops the sound. */
+  /** Plays the samples once. Returns the function that stops the sound. */
   play(samples: Float32Array<ArrayBuffer>, onEnded: () => void): Promise<() => void>
   close(): void
 }

@@ -1,4 +1,4 @@
-/** The built-in sound of a drawing, and the file in which it travels to Ableton. */
+/** The built-in sound of a drawing, and the file that Ableton gets. */
 import { BAR_SECONDS, type Drawing, hasNote, isBuiltInVoice, isLine, POINTS } from './drawing'
 
 export const SAMPLE_RATE = 44_100
@@ -28,7 +28,7 @@ export function renderDrawing({ points, voice }: Drawing): Float32Array<ArrayBuf
   const { root, cutoffHz, wave } = VOICES[voice]
   const smoothing = 1 - exp((-2 * PI * cutoffHz) / SAMPLE_RATE)
   const frequencies = SCALE.map(degree => 440 * 2 ** ((root + degree - 69) / 12))
-  /** For each point, when the run of notes around it begins and ends. */
+  /** For each point, the start and end of the run of notes around it. */
   const segments = points.map((_, at) => ({
     start: (points.lastIndexOf(null, at) + 1) / POINTS_A_SECOND,
     end: [...points, null].indexOf(null, at) / POINTS_A_SECOND,

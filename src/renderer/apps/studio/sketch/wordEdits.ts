@@ -1,4 +1,4 @@
-/** A few plain words change a drawing, without a model. A request that has any other word is refused whole. */
+/** Changes a drawing by a few plain words, without a model. A request with any unknown word is refused as a whole. */
 import { sum } from '../../../../lib/base/statistics'
 import {
   asHeight,
@@ -29,7 +29,7 @@ const HINT =
 
 const DEFAULT_PHRASE = Array.from({ length: POINTS }, (_, at) => 0.55 + 0.12 * Math.sin(at / 8))
 
-/** Without words, a variation other than 0 gives another version of the same line. */
+/** Without words, a variation other than 0 creates another version of the same line. */
 export function editDrawing(drawing: Drawing, instruction: string, variation = 0): Drawing {
   const words = instruction
     .toLowerCase()

@@ -15,7 +15,7 @@ export function CampaignFacts({ campaign }: { campaign: CampaignView }) {
     ),
     Hypothesis: bet?.text,
     'Disproved if': bet?.wrong_if,
-    // A bare score is the meter's to show.
+    // The meter shows a mere score.
     Result: !scoreOf(answer.text) && plain(answer.text),
     Budget: budgetSentence(budget),
   }
@@ -34,7 +34,7 @@ export function CampaignFacts({ campaign }: { campaign: CampaignView }) {
   )
 }
 
-/** The newest first. */
+/** Newest first. */
 export function CampaignMissions({ view: { campaign, missions: notes } }: { view: CampaignDetail }) {
   const rows = campaign.missions.map((mission, at) => {
     const { objective, report } = notes.find(({ id }) => id === mission.id) ?? {}

@@ -10,7 +10,7 @@ export interface EnginePickerSheetProps {
   onClose: () => void
 }
 
-/** First the engine, then one of its models. A refusal is shown here, and the sheet stays. */
+/** First the engine, then one of its models. After a failure, the sheet stays open and shows it. */
 export function EnginePickerSheet({ slug, roster, onPick, onClose }: EnginePickerSheetProps) {
   const [engine, setEngine] = useState<CampaignRoster['engines'][number]>()
   const [{ isSaving, error }, setSave] = useState<{ isSaving?: boolean; error?: string }>({})

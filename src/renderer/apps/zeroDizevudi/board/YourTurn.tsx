@@ -6,12 +6,12 @@ import { Button, TextField } from '../../../ui'
 export interface YourTurnProps {
   campaignId: string
   cards: TurnCard[]
-  /** The text is empty for news that is only acknowledged. */
+  /** `text` is empty if news is only acknowledged. */
   onSend: (card: TurnCard, text: string) => Promise<Result>
   ref: Ref<HTMLElement>
 }
 
-/** One card at a time. It is held by its key, so a new card never takes the place of one that is being answered. */
+/** One card at a time, selected by its key, so that a new card never replaces the one being answered. */
 export function YourTurn({ campaignId, cards, onSend, ref }: YourTurnProps) {
   const [key, setKey] = useState<string>()
   const at = Math.max(

@@ -13,7 +13,7 @@ export interface DialogueBoxProps {
   idleMenu?: IdleEntry[]
 }
 
-/** Give it a new key for each line of a conversation. The status line changes in place. */
+/** Needs a new `key` for each line of a conversation. The status line changes in place. */
 export function DialogueBox({ line, onAnswer, idleMenu }: DialogueBoxProps) {
   const pages = splitDialoguePages(line.text)
   const [turned, setTurned] = useState({ text: line.text, to: 0 })
@@ -22,7 +22,7 @@ export function DialogueBox({ line, onAnswer, idleMenu }: DialogueBoxProps) {
   const { length, isDone, finish } = useTypewriter(page)
   const isLast = at >= pages.length - 1
   const isSaid = isDone && isLast
-  // The menu stays once it is there: news of the run mustn't take it from under the pointer.
+  // Once shown, the menu stays: news of the run must not remove it from under the pointer.
   const [wasSaid, setWasSaid] = useState(false)
   if (isSaid && !wasSaid) setWasSaid(true)
   const choices = (wasSaid && (idleMenu ?? line.choices)) || []

@@ -1,4 +1,4 @@
-/** What the person and the team say to each other about a campaign that exists. */
+/** The person's conversations with the team about an existing campaign. */
 
 import { nameOf } from '../../../../lib/apps/zeroDizevudi/words'
 import { ellipsize } from '../../../../lib/base/text/plainText'
@@ -109,7 +109,7 @@ export const oneOnOneConversation =
     const choice = choices[await ask(name, `Hey. ${record} What’s on your mind?`, choices)]
     if (choice === GOODBYE) return
 
-    /** Answers what the teammate says next. */
+    /** Returns the teammate's next line. */
     async function confirm(rule: string): Promise<string> {
       const question = `So from the next mission, the rule is: “${rule}” Right?`
       if ((await ask(name, question, ['Yes, exactly', 'Not quite'])) !== 0) return 'Okay. Say it another way?'

@@ -1,6 +1,6 @@
 /**
- * The dialogue box has one line at a time. A conversation is an async function that says and asks line after line; when
- * another begins, its next step throws `DialogueCancelled`, so it says and sends nothing more.
+ * The dialogue box has one line at a time. A conversation is an async function that says and asks line after line. When
+ * another begins, its next step throws `DialogueCancelled`, which ends it.
  */
 import { createStore } from 'zustand/vanilla'
 import type { CampaignRequest } from '../model/campaigns'
@@ -14,7 +14,7 @@ export interface DialogueLine {
   speaker: string
   text: string
   mode: 'next' | 'choice' | 'text' | 'busy'
-  /** A warning. */
+  /** Marks a warning. */
   wet?: boolean
   choices?: DialogueChoice[]
   placeholder?: string
@@ -28,7 +28,7 @@ export type Dialogue = ReturnType<typeof createDialogue>
 export type DialogueSession = ReturnType<Dialogue['session']>
 
 export function createDialogue(send: CampaignRequest) {
-  /** `turn` counts the lines, so that the same words said twice are two lines. */
+  /** `turn` counts the lines, to distinguish repeated texts. */
   const state = createStore<{ line?: DialogueLine; turn: number }>(() => ({ turn: 0 }))
   const show = (line?: DialogueLine) => state.setState(({ turn }) => ({ line, turn: turn + 1 }))
   let current: object | undefined
@@ -71,7 +71,7 @@ export function createDialogue(send: CampaignRequest) {
         await answerTo({ speaker, text, wet, mode: 'next' })
       },
 
-      /** Answers the number of the choice, from 0. */
+      /** Returns the index of the choice. */
       async ask(speaker: string, text: string, offered: (string | DialogueChoice)[]): Promise<number> {
         const choices = offered.map(choice => (typeof choice === 'string' ? { label: choice } : choice))
         return Number(await answerTo({ speaker, text, choices, mode: 'choice' }))
@@ -85,7 +85,7 @@ export function createDialogue(send: CampaignRequest) {
         show({ speaker, text, mode: 'busy' })
       },
 
-      /** False when it wasn't the current one any more. */
+      /** False if another conversation has begun. */
       end(): boolean {
         const isCurrent = current === own
         if (isCurrent) cancel()

@@ -16,7 +16,7 @@ import { looksStuck } from './statusLine'
 
 export type IdleEntry = DialogueChoice & { action: () => void }
 
-/** What the person can do now, the most pressing first. */
+/** The person's possible actions, the most urgent first. */
 export function idleMenu(lab: Lab, state: CampaignsState, showTurn: () => void): IdleEntry[] {
   const { status, rows, display } = state
   const { view } = display

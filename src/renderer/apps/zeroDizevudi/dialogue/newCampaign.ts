@@ -1,4 +1,4 @@
-/** From a folder and a question to a campaign at work. Nothing starts before the person has said yes to the test. */
+/** Leads from a folder and a question to a running campaign. Nothing starts until the person has approved the test. */
 
 import { nameOf } from '../../../../lib/apps/zeroDizevudi/words'
 import { pluralize } from '../../../../lib/base/text/pluralize'
@@ -8,7 +8,7 @@ import type { DialogueSession } from './dialogue'
 import { GUIDE } from './statusLine'
 
 export interface NewCampaignNeeds {
-  /** The projects on this computer, the likeliest first. */
+  /** The projects on this computer, the most likely first. */
   folders: Project[]
   addFolder: () => Promise<Project | undefined>
   onStarted: (id: string) => Promise<void>
@@ -16,7 +16,7 @@ export interface NewCampaignNeeds {
 
 const NEVER_MIND = 'Never mind'
 const BUDGETS = [5, 20, 50]
-/** The tool drafts a test for a longer one, but wouldn't start it. */
+/** The tool would draft a test for a longer goal, but not start the campaign. */
 const LONGEST_GOAL = 200
 
 const QUESTION =

@@ -2,7 +2,7 @@ const PAGE_LENGTH = 320
 const SHORTEST_PIECE = 40
 const AFTER_SENTENCE = /(?<=[.!?…]["”’)]?[ \t]+)(?![ \t])/
 
-/** Pages end with sentences, wherever a sentence fits on one. */
+/** Pages end with a sentence if that fits on one page. */
 export function splitDialoguePages(text: string, pageLength = PAGE_LENGTH): string[] {
   const pages: string[] = []
   let page = ''

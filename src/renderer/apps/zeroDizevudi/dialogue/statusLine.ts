@@ -7,11 +7,11 @@ import type { DialogueLine } from './dialogue'
 
 export const GUIDE = 'Orb'
 
-/** A mission shows as running, and nothing here runs it. */
+/** A mission is marked as running, but nothing on this computer runs it. */
 export const looksStuck = ({ working, campaign }: CampaignDetail): boolean =>
   !working && campaign.missions.some(isRunning)
 
-/** What the box says while no conversation runs. */
+/** The dialogue box's line outside conversations. */
 export function campaignStatusLine(
   status: Result | undefined,
   view: CampaignDetail | undefined,

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 const STEP_MS = 15
 const STEP_LENGTH = 2
 
-/** Reveals a page bit by bit, anew whenever its text changes. */
+/** Reveals a page gradually, and starts over when its text changes. */
 export function useTypewriter(page: string) {
   const [typed, setTyped] = useState({ page, length: 0 })
   const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches

@@ -1,11 +1,13 @@
-/** The lab as rectangles on a grid of 320 by 200: a house at night, cut open, with three rooms on each floor. */
+/**
+ * The lab as rectangles on a grid of 320 by 200: the cross-section of a house at night, with three rooms on each floor.
+ */
 import { hasFailed, isRunning } from '../../../../lib/apps/zeroDizevudi/words'
 import type { CampaignMission } from '../../../../types'
 import type { LabScene, Room } from './labScene'
 
 export type Pixels = [x: number, y: number, width: number, height: number, colour: string]
 
-/** The picture has its own colours, the same in both looks. */
+/** The picture's colours, the same in both themes. */
 const SKY = '#171a2e'
 const DARK = '#232033'
 const BEAM = '#3b2c2c'
@@ -24,7 +26,7 @@ const SKINS = ['#f0c49c', '#a8704a', '#dca678', '#7d5136']
 
 const ROOM_SIZE = { width: 96, height: 76 }
 
-/** In the order of the research: along the ground floor, then along the upper one. */
+/** In the order of the research: first the ground floor, then the upper one. */
 export const ROOMS: Record<Room, { name: string; x: number; y: number; wall: string }> = {
   entry: { name: 'Question', x: 12, y: 110, wall: '#d9b988' },
   hyp: { name: 'Hypothesis', x: 112, y: 110, wall: '#cdbf94' },
@@ -40,7 +42,7 @@ const times = (count: number, draw: (at: number) => Pixels[]): Pixels[] =>
 const moved = (x: number, y: number, pixels: Pixels[]): Pixels[] =>
   pixels.map(([left, top, ...rest]) => [x + left, y + top, ...rest])
 
-/** One letter for each pixel; a letter without a colour is left out. */
+/** One letter per pixel; letters without a colour are transparent. */
 const sprite = (x: number, y: number, rows: string, colours: Record<string, string>, size = 1): Pixels[] =>
   rows
     .split(' ')
@@ -78,7 +80,7 @@ function flask(x: number, mission: CampaignMission | undefined): Pixels[] {
   return [...sprite(x, 38, shape, { g: PAPER, l: isRunning(mission) ? GOLD : ended }, 2), ...bubbles]
 }
 
-/** What stands in each room, from the room's own corner. The floor is at 68. */
+/** Each room's furniture, relative to the room's corner. The floor is at 68. */
 const FURNITURE: Record<Room, (scene: LabScene) => Pixels[]> = {
   entry: () => [
     [8, 28, 22, 40, FLOOR],
@@ -196,12 +198,12 @@ export function labPixels(scene: LabScene): Pixels[] {
     ])
   })
   return [
-    // Sky and ground go on beyond the picture, for a frame that is wider than it.
+    // Sky and ground extend beyond the picture, for wider frames.
     [-640, 0, 1600, 200, SKY],
     ...times(26, at => [[(at * at * 37 + at * 53) % 320, (at * 7) % 17, 1, 1, at % 3 ? STEEL : PAPER]]),
     ...sprite(22, 4, '..mmm. .mmm.. mmm... mmm... mmm... .mmm.m ..mmm.', { m: PAPER }),
     [262, 6, 10, 12, FLOOR],
-    // Smoke: the work has come round more than once.
+    // Smoke shows that the work has gone through more than one round.
     ...(scene.loop ? sprite(266, 0, '....ss.ss .ss......', { s: STEEL }, 2) : []),
     ...times(4, at => [[28 - at * 8, 15 + at * 3, 264 + at * 16, 3, at % 2 ? '#7c3b34' : '#93463b']]),
     [8, 27, 304, 163, BEAM],
@@ -212,7 +214,7 @@ export function labPixels(scene: LabScene): Pixels[] {
   ]
 }
 
-/** Over the heads of those at work: the orb, or a golden mark when they need the person. */
+/** Above the working members: the orb, or a golden mark if they need the person. */
 export function blinkPixels({ blink, room }: LabScene): Pixels[] {
   const { x, y } = ROOMS[room]
   if (blink === 'gold')

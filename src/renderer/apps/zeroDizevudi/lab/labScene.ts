@@ -1,4 +1,4 @@
-/** What the picture of the lab shows of a campaign: its rooms light up as the research gets to them. */
+/** What the lab's picture shows of a campaign: each room lights up when the research reaches it. */
 import { isRunning, partyOf, scoreOf } from '../../../../lib/apps/zeroDizevudi/words'
 import type {
   CampaignActivity,
@@ -16,7 +16,7 @@ export interface LabScene {
   state?: CampaignState
   activity?: CampaignActivity
   lit: Partial<Record<Room, boolean>>
-  /** Where the action is. */
+  /** The room with the current work. */
   room: Room
   blink?: 'gold' | 'orb'
   bet: boolean

@@ -1,4 +1,4 @@
-/** The tool's record of a campaign is shown whole or not at all. */
+/** Validates the tool's record of a campaign, which is shown only as a whole. */
 import * as z from 'zod/mini'
 import { CAMPAIGN_ID, CAMPAIGN_STATES } from '../../../../lib/apps/zeroDizevudi/words'
 import type { CampaignView } from '../../../../types'
@@ -9,7 +9,7 @@ const count = z.int().check(z.nonnegative())
 const money = z.number()
 const present = z.custom(value => value !== undefined)
 
-// Statuses, outcomes, stop reasons and confidences are the tool's to name: one that the screen doesn't know draws nothing.
+// The tool may add statuses, outcomes, stop reasons and confidences: unknown ones aren't drawn.
 const Mission = z.object({
   id: text,
   member: nullableText,

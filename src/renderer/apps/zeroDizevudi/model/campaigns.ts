@@ -1,4 +1,4 @@
-/** The campaigns as a window knows them: the list, the selected one, and its team's engines. */
+/** The campaigns in a window: the list, the selected one, and its team's engines. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
 import { answerOrRefuse } from '../../../../lib/base/answers'
@@ -21,13 +21,13 @@ export type CampaignRequest = <Op extends CampaignOp>(
 ) => Promise<CampaignOutcome<Op>>
 
 export interface CampaignsState {
-  /** Absent until the tool has been looked for. */
+  /** Undefined until the search for the tool has ended. */
   status?: CampaignOutcome<'status'>
   rows?: CampaignRow[]
   selectedId: string
   display: CampaignDisplay
   roster?: CampaignRoster
-  /** What the person has chosen for the selected campaign's next run. Without it, the last run's choice holds. */
+  /** The person's choice for the selected campaign's next run. Without it, the last run's is used. */
   nextRun?: { engine: string; shifts: boolean }
 }
 
@@ -72,7 +72,7 @@ export function createCampaigns(bridge: Pick<Bridge, 'zeroDizevudi'>) {
   }
 
   async function select(id: string): Promise<void> {
-    // No read of the campaign before is pending any more, so none of them can land in this one.
+    // Also drops pending reads of the previous campaign.
     if (id !== state.getState().selectedId)
       state.setState({ selectedId: id, display: EMPTY_DISPLAY, roster: undefined, nextRun: undefined })
     await Promise.all([readView(), id && readRoster()])
@@ -94,7 +94,7 @@ export function createCampaigns(bridge: Pick<Bridge, 'zeroDizevudi'>) {
       await select(selectedId || (rows?.[0]?.id ?? ''))
     }),
 
-    /** For a timer: a slow tool is not asked again before it has answered. */
+    /** For a timer: waits for a slow tool before asking again. */
     poll: singleFlight(readView),
 
     async setMember(member: string, engine: string | null, model: string | null) {

@@ -1,7 +1,7 @@
-/** The campaign that is shown stays while it is read again, and beside the message of a read that failed. */
+/** The shown campaign stays during a new read, and also beside the message of a failed one. */
 import type { CampaignDetail } from '../../../../types'
 
-/** `pending` has the numbers of the reads under way. */
+/** `pending` holds the numbers of the running reads. */
 export type CampaignDisplay = { pending: number[] } & (
   | { kind: 'showing'; view: CampaignDetail; message?: never }
   | { kind: 'empty'; view?: never; message?: never }
@@ -12,7 +12,7 @@ export type DisplayAction =
   /** Without a view, nothing is shown. */
   | { type: 'show'; view?: CampaignDetail }
   | { type: 'readStarted'; read: number }
-  /** With neither a view nor a message, there was nothing to read. */
+  /** Without a view or a message, there was nothing to read. */
   | { type: 'readEnded'; read: number; view?: CampaignDetail; message?: string }
   /** An empty message clears the error. */
   | { type: 'error'; message: string }

@@ -15,9 +15,9 @@ const labOf = perWindow(({ bridge, projects, navigation }) => {
   const campaigns = createCampaigns(bridge)
   const dialogue = createDialogue(async (op, fields) => {
     const answer = await campaigns.request(op, fields)
-    // What is said next, or the status line, stands beside a board that already shows the change.
+    // Updates the board first, so that it already shows the change when the next line is said.
     if (['run', 'control', 'judge', 'set-world-lab'].includes(op)) await campaigns.readView()
-    // Also when its conversation was left meanwhile.
+    // Even if the conversation was left meanwhile.
     if (op === 'start') await campaigns.readList()
     return answer
   })
@@ -27,7 +27,7 @@ const labOf = perWindow(({ bridge, projects, navigation }) => {
     try {
       await conversation(session)
     } catch (error) {
-      // Being cancelled is no failure, and nothing can be said after it.
+      // A cancelled conversation hasn't failed, and can't say anything more.
       if (!(error instanceof DialogueCancelled))
         await session.say(GUIDE, messageOf(error), true).catch(() => {})
     }

@@ -15,14 +15,14 @@ export const dollars = (amount: number): string => `$${amount.toFixed(Number.isI
 export const budgetSentence = ({ spent, total }: CampaignView['budget']): string =>
   `Spent ${dollars(spent)} of ${dollars(total)}.`
 
-/** A plain text without a full stop ends in dots. A label needs neither. */
+/** `plain` ends a text without a full stop in dots, which a label doesn't need. */
 export const asLabel = (text = ''): string => text.replace(/…$/, '')
 
-/** How a mission stands, in the tool's word. */
+/** A mission's status, in the tool's words. */
 export const standingOf = ({ status, outcome }: CampaignMission): string =>
   (status === 'ended' && outcome) || status
 
-/** The checks that still fail, as the end of a line of dialogue. */
+/** The failing checks, to end a line of dialogue with. */
 export function stillToDo({ checks }: TestReading): string {
   const lines = checks.filter(({ ok }) => !ok).map(({ text }) => `• ${text}`)
   return lines.length > 0 ? ` Still to do:\n${lines.slice(0, 6).join('\n')}` : ''
