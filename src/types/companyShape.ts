@@ -1,6 +1,6 @@
 /**
- * The packet that judges one batch of changes, the approvals that it needs and the proof that it has. Its parts come
- * from receipts and keep whatever those hold.
+ * The packet that judges one batch of changes, the approvals that it needs and the proof that it has. Its parts are
+ * copied from receipts unchanged.
  */
 export interface CompanyShapeStatus {
   schema?: 'nuvro.company_shape_status.v1' | (string & {})
@@ -39,7 +39,7 @@ export interface CompanyShapeStatus {
   latestParentCompletionAudit?: CompanyShapePart
   recentLaneHumanApproval?: CompanyShapePart | null
   approvalCaptureNextSafeCommand?: CompanyShapePart | null
-  /** What a person needs for each of the decisions ahead. */
+  /** What the person needs for each coming decision. */
   currentLaneDecisionHandoff?: CompanyShapePart | null
   customerProofSendApprovalHandoff?: CompanyShapePart
   customerProofSendReceiptHandoff?: CompanyShapePart
@@ -65,5 +65,5 @@ export interface CompanyShapeStatus {
   guardrails?: string[]
 }
 
-/** Filled in by the steps that write it. */
+/** Its fields depend on the step that writes it. */
 export type CompanyShapePart = Record<string, unknown>

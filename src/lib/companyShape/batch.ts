@@ -1,4 +1,4 @@
-/** The one batch of backend pull requests that is judged, and where its papers lie. Pages may import this. */
+/** The batch of backend pull requests that is judged, and the paths of its documents. Pages may import this. */
 import { MINUTE_MS } from '../base/durations'
 
 export const BATCH_PRS = [67, 68, 69, 70, 71]
@@ -8,16 +8,16 @@ export const SOURCE_TASK = 'TRQ-309'
 export const REVIEW_INBOX_FEEDBACK_BATCH_ITEM_ID = 'review-feedback-pr-batch-2026-05-10'
 
 export const PREFLIGHT_VALID_FOR_SECONDS = 300
-/** What must be left of a preflight for the person to have time to answer. */
+/** The least remaining time of a preflight that lets the person answer. */
 export const PREFLIGHT_READY_MIN_REMAINING_SECONDS = 120
 export const LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS = 10 * MINUTE_MS
 
-/** Whatever names an action carries these: it is advice, never an authority. */
+/** Added to whatever names an action: it only advises, and authorizes nothing. */
 export const NO_AUTHORITY = { externalActionsAllowed: false, safeToAct: false } as const
 
 export const COMPANY_FOLDER = 'nuvro/features/company-shape'
 
-/** Relative to the project, in the order in which the status lists them. */
+/** Paths relative to the project, in the order of the status. */
 export const DOCUMENTS = {
   strategy: `${COMPANY_FOLDER}/strategy.md`,
   fundraise: `${COMPANY_FOLDER}/fundraise-readiness.md`,

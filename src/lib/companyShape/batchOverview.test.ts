@@ -59,7 +59,7 @@ test('the overview follows a batch from its first receipt to its merge', async (
     answers: [],
   })
 
-  // The lane's packet is still fresh, and must not read as a question.
+  // The lane's packet is still fresh, but must not appear as a question.
   receipt('preflight', { batchState: 'all-prs-merged' })
   expect(batchOverview(await status())).toMatchObject({
     progress: 'Merged',

@@ -1,9 +1,11 @@
-/** The status packet in the few words that the hub has room for. Pages may import this. */
+/** A summary of the status packet, short enough for the hub. Pages may import this. */
 import type { CompanyShapeStatus } from '../../types'
 import { type Fields, listOf, recordOf, textOf } from '../base/json/fields'
 import { SEPARATELY_BLOCKED } from './packet/wording'
 
-/** Every folder gets a packet, and an empty one says to hold. That means something only where the batch has left a trace. */
+/**
+ * Every folder gets a packet, and an empty one says to hold. That matters only if the project has files of the batch.
+ */
 export const hasBatch = (status?: CompanyShapeStatus | null): status is CompanyShapeStatus =>
   Boolean(
     status?.artifacts?.some(({ exists }) => exists) ||
@@ -13,7 +15,7 @@ export const hasBatch = (status?: CompanyShapeStatus | null): status is CompanyS
 
 export function batchOverview(status: CompanyShapeStatus) {
   const isMerged = status.postMergeState?.allPrsMerged === true
-  // Once all is merged, no lane is asked about again.
+  // After the merge, no lane needs a decision.
   const lanes = listOf(isMerged ? [] : status.splitLaneReadiness?.lanes).map(laneOverview)
   const readyCount = lanes.filter(({ isReady }) => isReady).length
   return {
@@ -27,14 +29,14 @@ export function batchOverview(status: CompanyShapeStatus) {
 interface Decision {
   headline: string
   detail: string
-  /** The commands with which a person answers. */
+  /** The person's possible answers, as commands. */
   answers: { label: string; command: string }[]
 }
 
-/** Null while no lane may be put to the person, and none is in their hands. */
+/** Null unless the person may be asked about a lane, or has one to carry out. */
 function decisionOnLane(status: CompanyShapeStatus): Decision | null {
   const { currentLaneDecisionHandoff: handoff, latestLaneExecutionPlan: plan } = status
-  // An approval outlasts the minutes for which the lane's proof is fresh.
+  // An approval is valid longer than the lane's proof, which is fresh only for minutes.
   const laneId = textOf((handoff ?? plan)?.laneId)
   if (plan?.approvalCaptured && plan.laneId === laneId)
     return {
@@ -80,7 +82,7 @@ function laneOverview(given: unknown) {
   return { id: textOf(lane.laneId), isReady, state: isReady ? 'Ready' : whatHolds(lane, blockers), blockers }
 }
 
-/** An old proof comes last: a refresh cures it, but not the others. */
+/** Names an old proof last, as a refresh repairs only that. */
 function whatHolds(lane: Fields, blockers: string): string {
   if (!lane.receiptPath) return 'No proof yet'
   if (!lane.lanePrsReady) return 'Pull request not clean'

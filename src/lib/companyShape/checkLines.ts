@@ -1,4 +1,4 @@
-/** What the receipts of the chain say of those on which they rest, each check in a word. Pages may import this. */
+/** Words for the checks that receipts record of the receipts before them. Pages may import this. */
 import { type Fields, listOf, recordOf } from '../base/json/fields'
 import { checkStatus } from '../tasks/review/authority/lineParts'
 import type { Check } from '../tasks/review/authority/packet'
@@ -13,7 +13,7 @@ export const closeoutChecks = (audit: unknown): string => {
   })
 }
 
-/** Of the parent's closeout review. */
+/** For the parent's closeout review. */
 export const parentInputChecks = (inputs: Fields): string =>
   checkLines({
     closeout: inputs.closeoutAudit,

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { expect, test } from 'vitest'
 import { buildLaneHumanApprovalHandoff, buildLaneHumanHoldHandoff } from './handoffs/laneHandoffs'
 
-/** What a real shell hands to the program. */
+/** The arguments that a real shell passes to the program. */
 const wordsOf = (command: string) =>
   execFileSync('sh', ['-c', `printf '%s\\0' ${command}`], { encoding: 'utf8' }).split('\0')
 

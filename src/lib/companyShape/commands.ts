@@ -1,4 +1,4 @@
-/** The command lines that the status proposes. They are texts for a person to paste: nothing here runs one. */
+/** The command lines that the status proposes, as texts for a person to paste: nothing here runs one. */
 import { SOURCE_TASK } from './batch'
 
 /** Such as `npm run feedback-batch:gate-refresh -- --require-ready`. The options are already quoted. */
@@ -16,11 +16,13 @@ export const STATUS_COMMAND = 'npm run company-shape:status'
 
 export const LANE_ID_FORM = /^lane-[a-z\d-]+$/
 
-/** Makes a text one word of a shell. In double quotes, which the hub loop also reads when it takes a command apart. */
+/**
+ * Quotes a text as one shell word. Uses double quotes, as the hub loop also understands those when it splits a command.
+ */
 export const quoteWhereNeeded = (word: string): string =>
   /^[\w@./:+-]+$/.test(word) ? word : doubleQuoted(word)
 
-/** The id may come from a receipt, which anybody can have written. */
+/** The id may come from a receipt, and so from anybody. */
 export const laneOption = (laneId: string): string =>
   `--lane ${LANE_ID_FORM.test(laneId) ? laneId : doubleQuoted(laneId)}`
 
@@ -32,12 +34,12 @@ export const lanePacketCommand = (laneId: string): string => stepCommand('lane-p
 export const taskNoteCommand = (note: string): string =>
   `nuvro task note ${SOURCE_TASK} ${quoteWhereNeeded(note)}`
 
-/** How a step is told which approval to capture. */
+/** The options that tell a step which approval to capture. */
 export const approvalOptions = (approvalText: string, resolver: string): string =>
   `--approval-text ${quoteWhereNeeded(approvalText)} --approval-source human --approval-ref ${resolver}`
 
-// No backslash keeps a terminal's shell from reading "!" as its history; single quotes do.
+// Puts "!" into single quotes: even with a backslash, an interactive shell would expand it from its history.
 const doubleQuoted = (word: string) => `"${word.replace(/["\\$`]/g, '\\$&').replaceAll('!', `"'!'"`)}"`
 
-/** What the execution plan takes as a person's approval: its words, where they stand, and the reference to them. */
+/** A person's approval for the execution plan: its words, its source, and the reference to it. */
 export const APPROVAL_OPTIONS = ['--approval-text', '--approval-source', '--approval-ref']

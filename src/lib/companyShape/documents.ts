@@ -1,4 +1,4 @@
-/** What the status takes from the markdown documents that people and agents keep in the project. */
+/** Reads for the status the markdown documents that people and agents write in the project. */
 import { join } from 'node:path'
 import { markdownSection } from '../base/text/markdownSection'
 import { readTextUnlessMissing } from '../projects/ownFiles'
@@ -17,7 +17,7 @@ const REPEAT_RECEIPT_PASSAGES = [
   'No production deploy, feedback mutation, customer send, or priced fundraise',
 ]
 
-/** Rejects when one is there and can't be read. */
+/** Rejects if an existing document can't be read. */
 export async function readDocuments(root: string): Promise<Documents> {
   const texts = Object.entries(DOCUMENTS).map(async ([name, path]) => [
     name,
@@ -72,7 +72,7 @@ interface ReadinessContext {
   workspaceSeatRepeatReady: boolean
 }
 
-/** The first fragment that the label contains decides. */
+/** The first phrase found in the label decides. */
 function readinessDone(label: string, context: ReadinessContext): boolean {
   const rules = Object.entries({
     'backend feedback batch merged, deployed, and canaried': false,
@@ -95,7 +95,7 @@ const hasWorkspaceSeatRepeatReceipt = (content: string) =>
 
 const trimmedLines = (text: string) => text.split('\n').map(line => line.trim())
 
-/** The boxes that are still empty; a ticked one isn't listed. */
+/** The unticked boxes only. */
 const checklist = (text: string) =>
   trimmedLines(text)
     .filter(line => /\[\s*\]/.test(line))

@@ -1,9 +1,9 @@
-/** The split plan of the batch. A lane is integrated, approved, merged, deployed and canaried alone. */
+/** The batch's split into lanes. Each is integrated, approved, merged, deployed and canaried separately. */
 import { DOCUMENTS } from './batch'
 
 export interface Lane {
   title: string
-  /** In the order in which they are merged. */
+  /** In merge order. */
   prs: readonly number[]
   feedbackIds: readonly string[]
   traces: readonly string[]
@@ -14,7 +14,7 @@ export interface Lane {
 
 export const SPLIT_PLAN_PATH = DOCUMENTS.splitPlan
 
-/** The first lane that is ready is the one to recommend. */
+/** In order of recommendation: the first ready lane is proposed. */
 export const LANES: ReadonlyMap<string, Lane> = new Map([
   [
     'lane-a-scheduler',
@@ -80,5 +80,5 @@ export const LANES: ReadonlyMap<string, Lane> = new Map([
 
 export const FEEDBACK_LANE_SEQUENCE = [...LANES.keys()]
 
-/** For a step that is given none. */
+/** Used by a step without `--lane`. */
 export const DEFAULT_LANE = 'lane-a-scheduler'

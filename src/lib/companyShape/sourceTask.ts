@@ -1,4 +1,4 @@
-/** The task to which the batch is anchored, as the command-line tool's projection has it. */
+/** The batch's source task, from the command-line tool's projection. */
 
 import { type Fields, firstText, listOf, recordOf, textOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
@@ -8,11 +8,11 @@ import { SOURCE_TASK } from './batch'
 
 const TITLE_FRAGMENT = 'Close live customer bug and feedback loops'
 
-/** Null when there is none that can be read. */
+/** Null if there is no readable projection. */
 export const loadTaskProjection = (root: string): Promise<unknown> =>
   readJsonFileAsync(taskProjectionPath(root))
 
-/** The first task that answers to the batch's reference, to that of the waiting decision, or to the batch's title. */
+/** The first task with the batch's reference, the pending decision's, or the batch's title. */
 export function findCompanyShapeSourceTask(
   projection: unknown,
   feedbackApproval: { sourceTask: string } | null,
@@ -25,7 +25,9 @@ export function findCompanyShapeSourceTask(
   return listOf(recordOf(projection).tasks).filter(isRecord).find(isSource) ?? null
 }
 
-/** In stored order, which decides what is newest. The short list `latestMessages` is for display and is no evidence. */
+/**
+ * In stored order, which decides what is newest. The short list `latestMessages` is only for display, and no evidence.
+ */
 export const notesOf = (task: Fields | null): Fields[] => listOf(task?.messages).map(recordOf)
 
 export const compactTask = (task: Fields | null) =>

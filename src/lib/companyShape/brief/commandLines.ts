@@ -1,4 +1,4 @@
-/** The brief's commands for a person to paste. One that isn't due shows what it waits for instead. */
+/** The brief's commands, for a person to paste. If one isn't due yet, its line says what it waits for. */
 import { recordOf } from '../../base/json/fields'
 import { buildLaneHumanHoldHandoff, buildLaneHumanStopHandoff } from '../handoffs/laneHandoffs'
 import { suppressedUntilApproved } from '../handoffs/postProduction'
@@ -32,7 +32,7 @@ export function productionLines(packet: BriefPacket): string[] {
   ]
 }
 
-/** A person may always hold or stop. How to approve is told only while a lane may be asked about. */
+/** Holding and stopping are always possible. How to approve is shown only while a lane may be asked about. */
 export function decisionLines(packet: BriefPacket): string[] {
   const { splitLaneDecision: decision, currentLaneDecisionHandoff: current } = packet
   const { latestLaneAskBundle: bundle, latestLaneExecutionPlan: plan } = packet

@@ -62,7 +62,7 @@ export function closeoutLines(packet: BriefPacket, projectRoot: string): string[
   const { latestParentCloseoutReview: review, latestParentCompletionAudit: completion } = packet
   const { inputs } = recordOf(review)
 
-  /** `word` says what the receipt's deciding `flag` stands for. */
+  /** `word` names the meaning of the receipt's deciding `flag`. */
   const proof = <Of extends Summary>(name: string, summary: Of | undefined, word: string, flag: keyof Of) =>
     line(
       `Latest ${name}`,

@@ -1,4 +1,4 @@
-/** The status packet as one page of plain text. It only chooses, orders and words: every judgement is the packet's. */
+/** The status packet as one page of plain text. It only selects, orders and words; all judgements are the packet's. */
 import { listOf, recordOf, textOf } from '../../base/json/fields'
 import { decisionLines, productionLines } from './commandLines'
 import { closeoutLines, laneLines } from './receiptLines'
@@ -62,7 +62,7 @@ const humanAsk = ({ nextHumanAsk }: BriefPacket) =>
 
 function runwayLine({ splitLaneDecision: decision, approvalFreshness }: BriefPacket) {
   const freshness = decision?.preflightFreshness ?? approvalFreshness?.preflightFreshness
-  // Beside a hold, "fresh" would read as leave to ask.
+  // Next to a hold, "fresh" would look like permission to ask.
   const isHeld = decision?.state === 'hold-for-refresh' && freshness?.status === 'fresh'
   return line(
     'Decision runway',

@@ -1,16 +1,16 @@
-/** How the brief shows a value. A gap is told in a word, so that no line is ever left out. */
+/** Formats values for the brief. A missing one is named by a word, so that no line is ever left out. */
 import { relative } from 'node:path'
 import type { StatusPacket } from '../packet/buildStatus'
 import type { CompanyShapePreflightFreshness } from '../receipts/preflight'
 
-/** Any member may be missing. */
+/** Any field may be missing. */
 export type BriefPacket = Partial<StatusPacket> & { safeToAct?: boolean }
 
 export const stateValue = (value: unknown): string => String(value ?? '') || 'unknown'
 
 export const truth = (value: unknown): string => String(Boolean(value))
 
-/** A receipt outside the project keeps its whole path. */
+/** A receipt outside the project is shown with its whole path. */
 export function relPath(projectRoot: string, path?: string | null): string {
   if (!path) return 'none'
   const inside = relative(projectRoot, path)

@@ -1,6 +1,6 @@
 /**
- * The gates that follow production, each with what opens it and the command that records it. A closed gate never shows
- * a command that could be run: it shows why it is closed.
+ * The gates that follow production, each with what opens it and the command that records it. Instead of a command, a
+ * closed gate shows why it is closed.
  */
 import { type Fields, textOf } from '../../base/json/fields'
 import { unique } from '../../base/lists'
@@ -46,7 +46,7 @@ export function buildFeedbackClosureApprovalHandoff(audit: Fields) {
   }
 }
 
-/** Of a receipt or of its summary. They differ where a flag is left out: only in the summary is that `false`. */
+/** Takes a receipt or its summary. A missing flag is `false` only in the summary. */
 export function buildCustomerProofSendApprovalHandoff(report: Fields) {
   const [laneId, path] = [text(report.laneId), text(report.receiptPath)]
   const awaited = 'ready-for-human-send-approval'
@@ -201,15 +201,15 @@ interface NoteGate {
   approvalText: string
   approvalNoteText: string
   resolver: string
-  /** The step that captures the note, and the receipt on which it rests. */
+  /** The step that captures the note, and its option for the receipt before. */
   step: [name: string, option: string]
-  /** The status of that receipt which opens the gate. */
+  /** The status of that receipt that opens the gate. */
   awaited: string
   suppressed: string
   guardrail: string
 }
 
-/** A gate that the person passes with an exact note. */
+/** A gate that opens with an exact note from the person. */
 function noteGate(isReady: boolean, gate: NoteGate) {
   const whenReady = (command: string) => (isReady ? command : gate.suppressed)
   return {

@@ -1,4 +1,7 @@
-/** Whether a person has approved a lane: a fresh note that awaits its capture, or a plan that claims to have captured one. */
+/**
+ * Whether a person has approved a lane: by a fresh note that isn't captured yet, or by a plan that claims to have
+ * captured one.
+ */
 import { type Fields, finiteNumber, trimmedTextOf } from '../../base/json/fields'
 import { LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS, SOURCE_TASK } from '../batch'
 import type {
@@ -20,11 +23,11 @@ import {
 export type RecentLaneApproval = ReturnType<typeof findRecentLaneHumanApproval>
 
 export const HUMAN_SOURCE = /^(human|review-inbox-human)$/i
-/** A resolver's name is not enough: it must have been resolved to a note or an item. */
+/** A resolver's name isn't enough: it must have been resolved to a note or an item. */
 export const RESOLVED_REFERENCE = /^(task:TRQ-\d+:v\d+|review-inbox:[a-z\d-]+)$/i
 const SOURCE_REFERENCE = new RegExp(`^task:${SOURCE_TASK}:v(\\d+)$`, 'i')
 
-/** The last exact note decides alone: when it is too old or has no time, no earlier one is tried. */
+/** Only the last exact note counts: if it is too old or has no time, no earlier one is tried. */
 export function findRecentLaneHumanApproval(task: Fields | null, laneId: string | null, now = Date.now()) {
   if (!laneId) return null
   const approvalNoteText = laneApprovalNoteText(laneId)
@@ -48,14 +51,16 @@ export function findRecentLaneHumanApproval(task: Fields | null, laneId: string 
   }
 }
 
-/** In milliseconds. A small number is in seconds; a date in words is no time, nor is a number beyond the calendar. */
+/**
+ * In milliseconds; small numbers are read as seconds. Null for a date in words and for a number beyond the calendar.
+ */
 function noteTime(note: Fields): number | null {
   const written = finiteNumber(note.created_at ?? note.createdAt ?? note.timestamp) ?? 0
   const time = new Date(written < 1e12 ? written * 1000 : written).getTime()
   return time > 0 ? time : null
 }
 
-/** A captured approval counts only when the newest ask bundle that has captured one names this very plan. */
+/** A captured approval counts only if the newest ask bundle with one names exactly this plan. */
 export function reconcileLaneExecutionPlanReceipt(
   plan: CompanyShapeLaneExecutionPlanSummary,
   bundle: CompanyShapeLaneAskBundleSummary,
@@ -86,8 +91,8 @@ export function reconcileLaneExecutionPlanReceipt(
 }
 
 /**
- * An ended approval takes back what a plan or an ask bundle offers after it. `commits` are those that the lane's newest
- * packet shows.
+ * Removes from a plan or an ask bundle what an approval had allowed, once that has ended. `commits` are those in the
+ * lane's newest packet.
  */
 export function withdrawEndedApproval<
   Summary extends NonNullable<CompanyShapeLaneExecutionPlanSummary | CompanyShapeLaneAskBundleSummary>,
@@ -115,7 +120,8 @@ function endOfApproval(
   notes: Fields[],
   commits: LaneCommit[],
 ): string | undefined {
-  // The notes are those of the source task, and so are their versions. An approval from elsewhere has only its plan's time.
+  // These are the source task's notes, with its versions. For an approval from elsewhere, only the plan's time can be
+  // compared.
   const version = Number(SOURCE_REFERENCE.exec(approvalRef ?? '')?.[1] ?? 0)
   const isAfterPlan = (note: Fields) => (noteTime(note) ?? 0) > Date.parse(generatedAt ?? '')
   const note = voidingNote(version ? notes : notes.filter(isAfterPlan), laneId, { version })

@@ -1,4 +1,4 @@
-/** Tells the person, word for word, how to approve, hold or stop a lane, and which command then records that. */
+/** Tells the person the exact words to approve, hold or stop a lane, and the command that then records them. */
 
 import { MINUTE_MS } from '../../base/durations'
 import {
@@ -20,7 +20,7 @@ export const laneApprovalText = (laneId: string): string => `Approve ${actionsFo
 
 export const laneApprovalNoteText = (laneId: string): string => `Human approval: ${laneApprovalText(laneId)}`
 
-/** The name under which a step finds the newest exact note, and how old that may be. */
+/** The name by which a step finds the newest exact note, and the note's longest age. */
 export const approvalResolver = (approvalRefResolver: string) => ({
   approvalRefResolver,
   approvalRefResolverMaxAgeMs: LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS,

@@ -1,4 +1,4 @@
-/** The two commands that record a lane's way through production. They are shown only once its plan is approved. */
+/** The two commands that record a lane's production. They are shown only once its plan is approved. */
 import { type Fields, textOf } from '../../base/json/fields'
 import { quoteWhereNeeded, stepCommand } from '../commands'
 
@@ -20,7 +20,7 @@ const CLOSEOUT_AUDIT_INPUTS = [
 export const isApprovedPlan = ({ status, approvalCaptured }: Fields): boolean =>
   status === 'ready-for-approved-execution-plan' && Boolean(approvalCaptured)
 
-/** For an execution plan or an ask bundle. What its receipt already says wins over what is built here. */
+/** For an execution plan or an ask bundle. The receipt's own values win over those built here. */
 export function postProductionFields(receipt: Fields, planReceiptPath: string | null) {
   const isReady = isApprovedPlan(receipt)
   const suppressed = suppressedUntilApproved(receipt.status)

@@ -1,6 +1,6 @@
 /**
- * Whether a person's approval of a lane still stands: a later hold or stop voids it, and so do other commits than those
- * that the person saw. Everything that reads an approval asks here.
+ * Whether a person's approval of a lane is still valid: it ends with a later hold or stop, and when the commits change.
+ * All readers of approvals use this.
  */
 import { type Fields, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import {
@@ -11,9 +11,9 @@ import {
 } from '../receipts/discovery'
 import { buildLaneHumanHoldHandoff, buildLaneHumanStopHandoff } from './laneHandoffs'
 
-/** The later note that voids an approval. `approval` is its note, or at least its version. */
+/** The later note that ends an approval. `approval` is its note, or at least its version. */
 export function voidingNote(notes: Fields[], laneId: string, approval: Fields): Fields | undefined {
-  // Without a lane, the words speak of the whole approval window.
+  // Without a lane, the words concern the whole approval window.
   const words = [laneId, null].flatMap(scope => [
     buildLaneHumanHoldHandoff(scope).holdNoteText,
     buildLaneHumanStopHandoff(scope).stopNoteText,
@@ -31,7 +31,7 @@ export interface LaneCommit {
   headSha: string
 }
 
-/** Of a lane's packet, or of a plan that has kept them. */
+/** From a lane's packet, or from a plan that has copied them. */
 export const commitsIn = (pullRequests: unknown): LaneCommit[] =>
   listOf(pullRequests)
     .map(recordOf)
@@ -39,7 +39,7 @@ export const commitsIn = (pullRequests: unknown): LaneCommit[] =>
       Number(number) && textOf(headSha) ? { number: Number(number), headSha: textOf(headSha) } : [],
     )
 
-/** What the lane's packet showed at that time; null when there was none. */
+/** The commits in the lane's packet at that time; null without a packet. */
 export async function commitsSeenAt(
   root: string,
   laneId: string,
@@ -57,7 +57,7 @@ export async function commitsSeenAt(
 export const commitsNow = async (newest: NewestReceipt, laneId: string): Promise<LaneCommit[]> =>
   commitsIn((await newest(`lane-packet-${laneId}`))?.lanePrs)
 
-/** The pull requests that have got other commits, as "#68". */
+/** The pull requests whose commits have changed, as "#68". */
 export const changedSince = (seen: LaneCommit[] | null, now: LaneCommit[]): string[] =>
   (seen ?? []).flatMap(({ number, headSha }) =>
     now.some(pr => pr.number === number && pr.headSha !== headSha) ? `#${number}` : [],

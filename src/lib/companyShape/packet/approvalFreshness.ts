@@ -1,4 +1,4 @@
-/** Whether the proof of the whole batch is recent enough to ask a person for its approval. */
+/** Whether the whole batch's proof is recent enough to ask a person for approval. */
 import type { Fields } from '../../base/json/fields'
 import { BATCH_PRS, SOURCE_TASK } from '../batch'
 import {

@@ -1,6 +1,6 @@
 /**
- * Where the batch stands: what is fresh, what blocks, which decision is the person's, and the one safe next command. It
- * is read anew from the project's documents, inbox, tasks and receipts each time. Nothing is written or run.
+ * The batch's state: what is fresh, what blocks it, the person's decision, and the safe next command. Each call reads
+ * the project's documents, inbox, tasks and receipts again. Nothing is written or run.
  */
 import { join, resolve } from 'node:path'
 import type { ReviewInboxSource } from '../../../types'
@@ -36,11 +36,11 @@ import { splitLaneHumanAsk, splitLaneTopBlocker } from './splitLaneDecision'
 /** The whole packet. Pages get it as `CompanyShapeStatus`, in which any field may be missing. */
 export type StatusPacket = Awaited<ReturnType<typeof buildCompanyShapeStatus>>
 
-/** A project that has it has shown that its team hub displays what waits for approval. */
+/** If a project has this test, its team hub is known to show what waits for approval. */
 const INBOX_SELF_TEST = 'scripts/test-review-inbox-team-hub.ts'
 const PREFLIGHTS_FOR_CHURN = 5
 
-/** Rejects when a document or an inbox item is there and can't be read. Any folder is taken for a project. */
+/** Rejects if an existing document or inbox item can't be read. Accepts any folder as a project. */
 export async function buildCompanyShapeStatus(projectRoot: string, now = Date.now()) {
   const root = resolve(projectRoot)
   const inbox = await readProjectReviewInboxItems(root, 'needs-human')
@@ -122,7 +122,7 @@ export async function buildCompanyShapeStatus(projectRoot: string, now = Date.no
   }
 }
 
-/** People read the packet as JSON: a lane's receipts, its approval, the closeout, and last the decision. */
+/** Ordered for people who read the JSON: a lane's receipts, its approval, the closeout, and last the decision. */
 function inOrderOfTheWork(lanes: LaneProof, { latestLaneCloseoutAudit, ...closeout }: CloseoutProof) {
   const { recentLaneHumanApproval, approvalCaptureNextSafeCommand, ...others } = lanes
   const { currentLaneDecisionHandoff, splitLaneDecision, splitLaneReadiness, ...receipts } = others

@@ -1,6 +1,6 @@
 /**
- * Marks whether a lane's receipt still agrees with the decision of this moment, and if not, why and what to run. No
- * times are compared here: the decision carries the freshness.
+ * Marks whether a lane's receipt still agrees with the current decision, and if not, why and what to run. No times are
+ * compared here: the decision carries the freshness.
  */
 import { FEEDBACK_LANE_ASK_BUNDLE_COMMAND, lanePacketCommand } from '../commands'
 import type { CompanyShapeLaneAskBundleSummary } from '../receipts/planSummaries'
@@ -15,7 +15,7 @@ export const annotateLaneCurrentness = <Summary extends { laneId: string | null 
   decision: Decision,
 ) => summary && { ...summary, ...currentness(decision, summary.laneId === decision.recommendedLaneId) }
 
-/** Whichever lanes it covered. */
+/** For a refresh of any lanes. */
 export const annotateLaneRefreshCurrentness = <
   Summary extends { status: string | null; safeToAskHumanApproval: boolean },
 >(
@@ -27,7 +27,7 @@ export const annotateLaneRefreshCurrentness = <
     ...currentness(decision, refresh.status === 'ready-for-human-decision' && refresh.safeToAskHumanApproval),
   }
 
-/** Even a current packet has a command: it is to be run again just before the person is asked. */
+/** Even a current packet has a command, which should run again just before the person is asked. */
 export function annotateLanePacketCurrentness(
   packet: ReturnType<typeof selectLatestLanePacket>,
   decision: Decision,
@@ -37,7 +37,7 @@ export function annotateLanePacketCurrentness(
   return { ...packet, ...currentness(decision, agrees, packet.laneId && lanePacketCommand(packet.laneId)) }
 }
 
-/** The recommended lane's, else that of the ask bundle's lane, else the newest. */
+/** The packet of the recommended lane, else of the ask bundle's lane, else the newest. */
 export function selectLatestLanePacket(
   { lanes, recommendedLaneId }: CompanyShapeSplitLaneReadiness,
   bundle: CompanyShapeLaneAskBundleSummary,
@@ -49,7 +49,7 @@ export function selectLatestLanePacket(
   const [newest] = lanes.filter(lane => lane.receiptPath).sort((a, b) => timeOf(b) - timeOf(a))
   if (!bundle) return newest ?? null
 
-  // The bundle chose no lane, so an older packet must not pass for its choice.
+  // The bundle chose no lane, so an older packet must not look like its choice.
   return {
     laneId: null,
     ...(newest && { staleReceiptLaneId: newest.laneId }),

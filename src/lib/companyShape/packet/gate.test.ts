@@ -66,7 +66,7 @@ const drift = { content: 'final just-in-time gate for #67 failed closed because 
 
 interface Case {
   name: string
-  /** The local integration stands on A. */
+  /** The local integration is based on A. */
   lay(project: BatchProject): unknown
   blocker: string
   ask: string | null

@@ -1,6 +1,6 @@
 /**
- * The gate of the whole batch: what blocks it, what to tell the person, and why to refresh it. The three weigh the same
- * findings in orders of their own; in each, the first rule that applies decides.
+ * The gate of the whole batch: what blocks it, what to tell the person, and why to refresh it. Each of the three has
+ * its own order of rules, of which the first match decides.
  */
 import { recordOf, textOf } from '../../base/json/fields'
 import { FEEDBACK_GATE_REQUIRE_READY_COMMAND, FEEDBACK_POST_MERGE_PROOF_INVENTORY_COMMAND } from '../commands'
@@ -29,14 +29,14 @@ const MANUAL_PROOF_COMMAND =
 
 const isMerged = ({ approval }: Gate) => approval.postMergeState.allPrsMerged
 
-/** An old probe matters only while an integration target has to be chosen. */
+/** An old probe matters only while an integration target must be chosen. */
 const stabilityHasExpired = ({ stability, integration }: Gate) =>
   stability?.isFresh === false && integration.needsRefresh
 
 const sampleHasMoved = ({ stability }: Gate) =>
   stability?.isFresh === true && stability.matchesLatestPreflight === false
 
-/** It is no use integrating against a master that only one preflight has seen. */
+/** Integrating is pointless while only one preflight has seen the new master. */
 const preflightRepeatBlocksIntegrationRefresh = ({ integration, churn }: Gate) =>
   integration.needsRefresh && churn.integrationRefreshCooldown
 
@@ -88,7 +88,7 @@ export function topBlockerFromPreflight(gate: Gate): string {
   return 'human approval for backend PR #67-#71 merge, production deploy, and read-only/live canaries'
 }
 
-/** What to do about a stale integration; nothing when it isn't stale. */
+/** What to do about an outdated integration; null if it is current. */
 export function integrationRefreshLine(gate: Gate): string | null {
   if (!gate.integration.needsRefresh) return null
   if (stabilityHasExpired(gate) || sampleHasMoved(gate))
@@ -98,7 +98,7 @@ export function integrationRefreshLine(gate: Gate): string | null {
   return `refresh full-batch local integration against latest backend master ${shown(gate.integration.latestPreflightBackendMasterSha)}`
 }
 
-/** The question of the waiting decision is passed on only when the proof has nothing to say. */
+/** The pending decision's question, passed on only if the proof has no objection. */
 export function guardedHumanAsk(
   feedbackApproval: { userFacingAsk: string } | null,
   gate: Gate,
@@ -158,7 +158,7 @@ const alreadyMerged = (inventory: Gate['inventory']) =>
     'No feedback mutation or customer notification is approved.',
   )
 
-/** How to come by production proof when GitHub Actions won't give it. */
+/** How to get production proof when GitHub Actions gives none. */
 function withoutActions(inventory: Gate['inventory']): string[] {
   const manual = recordOf(inventory?.backendCi?.manualProofPath)
   const billing = textOf(inventory?.backendCi?.billingBlocker?.message)

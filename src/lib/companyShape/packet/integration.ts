@@ -1,4 +1,4 @@
-/** Whether the local integration of the whole batch still stands on master, and what is wrong when it never does. */
+/** Whether the whole batch's local integration is still based on master, and the reason if it never is. */
 import { type Fields, textOf } from '../../base/json/fields'
 import { DOCUMENTS, NO_AUTHORITY } from '../batch'
 import { meta } from '../documents'
@@ -32,7 +32,7 @@ function integrationStatus(provenBase: string | null, master: string | null) {
   return provenBase === master ? 'current-with-latest-preflight' : 'stale-against-latest-preflight'
 }
 
-/** Master moves faster than the proof can be refreshed: no further refresh helps, only a person can. */
+/** Master moves faster than the proof can be refreshed, so only a person can help. */
 export function buildProcessBottleneck(
   task: Fields | null,
   integration: IntegrationFreshness,

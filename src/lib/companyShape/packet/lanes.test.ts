@@ -66,7 +66,7 @@ test('a lane goes from ready over the approval to its plan, and the inbox and th
     latestLaneAskBundle: { postProductionExecutionResultCommand: command },
   })
 
-  // Its proof grows old while the person deploys, and the next bundle can only hold.
+  // The lane's proof expires while the person deploys, and the next bundle can only hold.
   project.lanePacket(B, 400)
   project.lanePacket(D, 400)
   project.receipt('lane-ask-bundle', { laneId: null, status: 'hold-for-refresh', approvalCaptured: false })

@@ -1,4 +1,4 @@
-/** Grades the standing mission against its eight criteria, and names the papers and commands that prove each. */
+/** Grades the standing mission by eight criteria, and names the documents and commands that prove each. */
 import type { ReviewInboxItem } from '../../../types'
 import { BATCH_PRS, COMPANY_FOLDER, DOCUMENTS } from '../batch'
 import { FEEDBACK_LANE_ASK_BUNDLE_COMMAND } from '../commands'
@@ -18,19 +18,19 @@ interface MissionContext {
   closeout: CloseoutProof
 }
 
-/** Its lists may have holes, where something holds only under a condition. */
+/** Entries of its lists may be empty, if their condition doesn't hold. */
 interface Criterion {
   id: string
   label: string
   done: boolean
   evidence: unknown[]
-  /** Told only while it isn't done. */
+  /** Shown only while the criterion isn't met. */
   missing: unknown[]
   artifacts: unknown[]
   commands: unknown[]
 }
 
-/** It expires within minutes, so it is never the lasting gap. */
+/** This proof expires within minutes, so it never counts as the main gap. */
 const LANE_PROOF = 'current-lane-proof'
 
 export function buildMissionAudit(context: MissionContext) {
@@ -77,7 +77,7 @@ function missionChecklistItem(criterion: Criterion) {
   return { id, requirement: label, satisfied: done, evidence, missing, artifacts, commands }
 }
 
-/** That a receipt is missing is no evidence. */
+/** A missing receipt is no evidence. */
 const proofStatus = (name: string, { status }: { status: string | null }) =>
   status && !status.startsWith('missing-') && `${name} ${status}`
 

@@ -1,4 +1,4 @@
-/** Reads the proof that the lanes have collected: up to a person's approval, and after production. */
+/** Reads the lanes' collected proof: up to a person's approval, and after production. */
 import type { Fields } from '../../base/json/fields'
 import {
   buildCustomerProofSendApprovalHandoff,
@@ -39,7 +39,7 @@ export async function readLaneProof(
   now: number,
   seenAt: (laneId: string, time: number) => Promise<LaneCommit[] | null>,
 ) {
-  /** None while the lane has got other commits than those that the person saw. */
+  /** Null if the lane's commits have changed since the person saw them. */
   async function recentApproval(task: Fields | null, laneId: string | null): Promise<RecentLaneApproval> {
     const found = findRecentLaneHumanApproval(task, laneId, now)
     if (!found) return null
@@ -50,7 +50,7 @@ export async function readLaneProof(
   const refresh = summarizeLaneRefreshReceipt(await newest('refresh-lanes'))
   const claimedBundle = summarizeLaneAskBundleReceipt(await newest('lane-ask-bundle'))
   const claimedPlan = summarizeLaneExecutionPlanReceipt(await newest('lane-execution-plan'))
-  // A later bundle that holds has captured nothing, and takes nothing back.
+  // A later bundle that only holds doesn't cancel a captured approval.
   const capturing = claimedPlan?.approvalCaptured
     ? await newest('lane-ask-bundle', ({ approvalCaptured }) => approvalCaptured === true)
     : null

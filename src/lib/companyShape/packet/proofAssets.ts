@@ -1,4 +1,4 @@
-/** The six things that the company must be able to show, with what there is of each and what is lacking. */
+/** The six things that the company must be able to show, with the evidence and the gaps of each. */
 import { SOURCE_TASK } from '../batch'
 import type { DocumentFacts } from '../documents'
 import { type Gate, integrationRefreshLine } from './gate'
@@ -8,7 +8,7 @@ import { present } from './wording'
 
 export const INBOX_FEEDS_ALL = 'Review Inbox parser feeds CLI, Commander, and Team Hub'
 
-/** `waitingCount` is the number of decisions that wait for the person. */
+/** `waitingCount` is the number of decisions that the person must take. */
 export function buildProofAssets(
   facts: DocumentFacts,
   gate: Gate,

@@ -1,4 +1,4 @@
-/** Finds the last note on the source task which shows that the approval packet was refreshed, by the words in it. */
+/** Finds the source task's last note about a refresh of the approval packet, by its words. */
 import { type Fields, textOf } from '../../base/json/fields'
 import { collapseSpaces } from '../../base/text/plainText'
 import type { CompanyShapePostMergeState } from '../receipts/preflight'
@@ -10,7 +10,7 @@ const POST_MERGE_EVIDENCE = 'post-merge proof inventory evidence'
 const BLOCKER_EVIDENCE = 'split-lane blocker summary evidence'
 const BLOCKER_WORDS = /split-lane blocker|blockerSummary|blockerDetails/i
 
-/** A note is evidence of a kind when every pattern of one of that kind's rows is found in it. */
+/** A note proves a kind if all patterns in one of that kind's rows match. */
 const EVIDENCE: [kind: string, ...patterns: RegExp[]][] = [
   [
     'full-batch preflight evidence',
@@ -93,7 +93,7 @@ const EVIDENCE: [kind: string, ...patterns: RegExp[]][] = [
   ],
 ]
 
-/** A plan speaks of what is still to be done, and so proves nothing. */
+/** A plan describes future work, and so proves nothing. */
 export function approvalRefreshEvidenceKinds(content: string): string[] {
   if (/^\s*Plan:/i.test(content)) return []
   const rows = EVIDENCE.filter(([, ...patterns]) => patterns.every(pattern => pattern.test(content)))
@@ -109,7 +109,7 @@ export function findLastApprovalRefresh(task: Fields | null) {
   return null
 }
 
-/** Stands in for a note once the batch is merged. */
+/** Used instead of a note once the batch is merged. */
 export function buildPostMergeApprovalRefreshFallback(
   postMerge: CompanyShapePostMergeState,
   inventory: CompanyShapePostMergeProofInventorySummary,
@@ -128,7 +128,7 @@ export function buildPostMergeApprovalRefreshFallback(
   return { version: null, actor: 'company-shape-status', content: parts.join(' ') }
 }
 
-/** A note's conclusion is at its end, so the middle goes. */
+/** Cuts the middle, as a note's conclusion is at its end. */
 function abridged(content: string): string {
   const line = collapseSpaces(content)
   return line.length > 500 ? `${line.slice(0, 300)}... ${line.slice(-180)}` : line

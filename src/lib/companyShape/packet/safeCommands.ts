@@ -1,4 +1,4 @@
-/** The five commands that can be the next safe one, each with why and when to run it. All of them only read. */
+/** The five possible safe next commands, each with why and when to run it. All of them only read. */
 
 import { RUNS_FOLDER } from '../../projects/runsFolder'
 import { NO_AUTHORITY } from '../batch'
@@ -16,7 +16,7 @@ import { receiptPrefix } from '../receipts/discovery'
 export type CompanyShapeNextSafeCommand = {
   label: string
   command: string
-  /** The same, but failing unless the person may be asked. */
+  /** The same command, but it fails unless the person may be asked. */
   requireReadyCommand?: string
   reason: string
   when: string
@@ -105,7 +105,7 @@ export const lanePacketRefreshCommand = (laneId: string): CompanyShapeNextSafeCo
   ...readsOnly(),
 })
 
-/** Null without an approval of the recommended lane, and when that lane's plan no longer waits for one. */
+/** Null without an approval of the recommended lane, or if its plan already has one. */
 export function buildApprovalCaptureNextSafeCommand(
   plan: { laneId: string | null; status: string | null; approvalCaptured: boolean } | null,
   approval: RecentLaneApproval,

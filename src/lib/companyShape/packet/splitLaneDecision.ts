@@ -1,4 +1,4 @@
-/** What the lanes' readiness means for the person. A lane that has proof speaks before the batch as a whole. */
+/** What the lanes' readiness means for the person. A lane with proof takes precedence over the whole batch. */
 import { NO_AUTHORITY } from '../batch'
 import { laneAskBundleCommand } from '../commands'
 import {
@@ -22,7 +22,7 @@ export type CompanyShapeSplitLaneDecision = {
   schema: string
   scope: 'split-lane' | 'post-merge'
   state: 'ready-for-human-decision' | 'hold-for-refresh' | 'post-merge-proof-required'
-  /** Set exactly when the person may be asked. */
+  /** Set only if the person may be asked. */
   recommendedLaneId: string | null
   readyCount?: number
   totalCount?: number
@@ -154,7 +154,7 @@ export const readyShare = ({ readyCount, totalCount }: Readiness): string => `${
 const hasRefreshableSplitLaneProof = ({ lanes }: Readiness) =>
   lanes.some(lane => lane.receiptPath || lane.sourceReadinessState)
 
-/** Of the lanes that have a packet, the first that says what holds it. */
+/** The first lane whose packet names a blocker, else the first with a packet. */
 function laneToRefresh({ lanes }: Readiness) {
   const withPacket = lanes.filter(lane => lane.preflightFreshness)
   return withPacket.find(lane => lane.blockers.length > 0) ?? withPacket[0]

@@ -1,4 +1,6 @@
-/** Which lanes may be put to a person now. A lane's packet is judged when it is read, not when it was written. */
+/**
+ * The lanes about which a person may be asked now. A lane's packet is judged when it is read, not when it was written.
+ */
 import { type Fields, recordOf } from '../../base/json/fields'
 import { NO_AUTHORITY, PREFLIGHT_READY_MIN_REMAINING_SECONDS } from '../batch'
 import { FEEDBACK_LANE_SEQUENCE, SPLIT_PLAN_PATH } from '../lanes'
@@ -9,7 +11,7 @@ import { present } from './wording'
 
 export type CompanyShapeSplitLaneReadiness = Awaited<ReturnType<typeof buildSplitLaneReadiness>>
 
-/** The optional fields are those that only a packet can tell. */
+/** The optional fields come from the packet. */
 export type CompanyShapeLanePacketSummary = {
   laneId: string
   title: string | null

@@ -1,9 +1,9 @@
-/** For lists in which some entries stand only under a condition: what is no text, or an empty one, is left out. */
+/** Joins lists with conditional entries: empty texts and other values are left out. */
 export const present = (...entries: unknown[]): string[] =>
   entries.filter((entry): entry is string => typeof entry === 'string' && entry !== '')
 
-/** A question or a hold for the person, which shows as a block of plain text. */
+/** A question or a hold for the person, as a block of plain text. */
 export const fenced = (...lines: string[]): string => ['```text', ...lines, '```'].join('\n')
 
-/** Stands between what the lanes lack and what the whole batch lacks. */
+/** Separates what the lanes lack from what the whole batch lacks. */
 export const SEPARATELY_BLOCKED = '; full batch remains separately blocked: '

@@ -1,6 +1,6 @@
 /**
  * Summaries of the receipts that follow production, from the lane's closeout audit to the parent's completion audit.
- * The project's own scripts write these. None is compared with another here: the handoffs do that.
+ * The project's own scripts write these receipts. The handoffs compare them with each other.
  */
 import type { Fields } from '../../base/json/fields'
 import { SOURCE_TASK } from '../batch'
@@ -27,7 +27,7 @@ import {
   verdicts,
 } from './summaryFields'
 
-/** The check of another receipt on which this one rests. */
+/** How this receipt has checked the one before it. */
 const check = nested({
   ...texts('receiptPath', 'status'),
   ...verdicts('valid', 'complete', 'approved'),
@@ -167,7 +167,7 @@ const PARENT_COMPLETION_AUDIT = {
   blockers: list,
 }
 
-/** Only the closeout audit is null without one; the others say so. */
+/** Without a receipt, only the closeout audit is null; the others get a status that says so. */
 export async function readCloseoutChain(newest: NewestReceipt) {
   async function read<Shape extends Parameters<typeof summarizer>[0]>(
     kind: string,

@@ -1,6 +1,6 @@
 /**
- * Finds the newest receipts of a kind in the project's runs folder. Newest means by modification time, and a file counts
- * only when its `receiptPath` names that very file, so that a copy or a saved dry run is never taken for proof.
+ * Finds the newest receipts of a kind in the project's runs folder. They are ordered by modification time. A file
+ * counts only if its `receiptPath` names itself, so that a copy or a saved dry run is never proof.
  */
 import { stat } from 'node:fs'
 import { join, resolve } from 'node:path'
@@ -14,20 +14,20 @@ type IsWanted = (receipt: Fields) => boolean
 /** Finds the newest receipt of a kind, such as "stability". */
 export type NewestReceipt = (kind: string, isWanted?: IsWanted) => Promise<Fields | null>
 
-/** Asking for thousands of times in one go would hold up the thread. */
+/** Reading thousands of file times at once would block the thread. */
 const TIMES_AT_ONCE = 500
 
-/** One after the other, each would cost several times as much. */
+/** Reading one file after another would take several times as long. */
 const READ_AT_ONCE = 100
 
-/** How the file names of a kind begin, such as "preflight" or "lane-packet-lane-d-media". */
+/** The start of a kind's file names, such as "preflight" or "lane-packet-lane-d-media". */
 export const receiptPrefix = (kind: string): string => `feedback-batch-${kind}-`
 
-/** A folder that can't be listed holds no receipts. */
+/** An unreadable folder counts as empty. */
 export const listRunsFolder = (root: string): Promise<string[]> =>
   readdir(resolve(root, RUNS_FOLDER)).catch(() => [])
 
-/** Newest first. Who reads several kinds lists the folder once and hands in the `listing`. */
+/** Newest first. Callers that read several kinds list the folder once and pass the `listing`. */
 export async function recentJsonReceipts(
   root: string,
   prefix: string,
@@ -37,7 +37,7 @@ export async function recentJsonReceipts(
 ): Promise<Fields[]> {
   const files = await receiptFilesNewestFirst(root, prefix, listing)
   const receipts: Fields[] = []
-  // The newest are sound as a rule. In a project that was moved or cloned none is, and all of them are read.
+  // The newest are usually valid. In a project that was moved or cloned none is, and all are read.
   let atOnce = limit
   while (receipts.length < limit && files.length > 0) {
     const read = await Promise.all(files.splice(0, atOnce).map(({ file }) => loadJsonReceipt(root, file)))
@@ -54,7 +54,7 @@ export const latestJsonReceipt = async (
   isWanted?: IsWanted,
 ) => (await recentJsonReceipts(root, prefix, 1, listing, isWanted))[0] ?? null
 
-/** Null unless the file holds a record that names it. Paths are compared as text: no link is followed. */
+/** Null unless the file contains a record that names the file. Compares paths as text, without following links. */
 export async function loadJsonReceipt(root: string, file: string): Promise<Fields | null> {
   const path = resolve(root, file)
   const receipt = jsonOf(await readText(path).catch(() => ''))
@@ -64,7 +64,7 @@ export async function loadJsonReceipt(root: string, file: string): Promise<Field
 export const resolveReceiptFilePath = (root: string, recorded: unknown): string | null =>
   textOf(recorded) ? resolve(root, textOf(recorded)) : null
 
-/** By their names alone, whatever they hold. */
+/** Selected only by name, whatever they contain. */
 export async function receiptFilesNewestFirst(root: string, prefix: string, listing?: string[]) {
   const folder = resolve(root, RUNS_FOLDER)
   const files = (listing ?? (await listRunsFolder(root)))
@@ -76,7 +76,7 @@ export async function receiptFilesNewestFirst(root: string, prefix: string, list
   return dated.sort((a, b) => b.time - a.time)
 }
 
-/** A file whose time can't be read has the time 0. With a callback, since the promise form costs twice as much. */
+/** A file with an unreadable time gets the time 0. Uses a callback, as the promise form takes twice as long. */
 const withTime = (file: string) =>
   new Promise<{ file: string; time: number }>(answer =>
     stat(file, (error, stats) => answer({ file, time: error ? 0 : stats.mtimeMs })),

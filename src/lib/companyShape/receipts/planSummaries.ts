@@ -1,6 +1,6 @@
 /**
- * Summaries of a lane's execution plan and of the ask bundle that wrote it. Their handoffs are built anew from the lane,
- * so that an old receipt shows today's words.
+ * Summaries of a lane's execution plan and of the ask bundle that wrote it. Their handoffs are rebuilt from the lane,
+ * so that an old receipt shows the current words.
  */
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import {

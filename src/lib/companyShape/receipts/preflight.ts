@@ -1,4 +1,4 @@
-/** What the preflight receipts say: how fresh the newest is, whether master holds still, whether all is merged. */
+/** Reads the preflight receipts: how fresh the newest is, whether master is stable, whether everything is merged. */
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
 import { BATCH_PRS, PREFLIGHT_VALID_FOR_SECONDS } from '../batch'
 import { summarize, text, texts, values } from './summaryFields'
@@ -17,7 +17,7 @@ const MISSING_AFTER_MERGE = [
   'customer proof report and send receipts are missing',
 ]
 
-/** How much of its time a receipt has had. One that can't be dated has none left. */
+/** A receipt's remaining lifetime; none if its date is invalid. */
 export function lifetimeOf(generatedAt: unknown, validForSeconds: number, now: number) {
   const generated = Date.parse(textOf(generatedAt))
   const expiry = new Date(generated + validForSeconds * 1000)
@@ -26,7 +26,7 @@ export function lifetimeOf(generatedAt: unknown, validForSeconds: number, now: n
     ageSeconds: Number.isNaN(generated) ? null : Math.max(0, Math.floor((now - generated) / 1000)),
     validForSeconds,
     remainingSeconds,
-    // Null for a date that is none.
+    // Null for an invalid date.
     expiresAt: expiry.toJSON() as string | null,
     isFresh: remainingSeconds > 0,
   }
@@ -38,7 +38,7 @@ export function summarizePreflightFreshness(preflight: Fields | null, now = Date
   return { status, generatedAt: text(preflight?.generatedAt), ...lifetime }
 }
 
-/** The preflights come newest first. Those without a commit neither count nor break a run. */
+/** Expects the newest first. Preflights without a commit neither count nor interrupt a series. */
 export function buildBackendMasterChurn(preflights: Fields[]) {
   const receipts = preflights
     .map(preflight => summarize(texts('generatedAt', 'receiptPath', 'backendMasterSha'), preflight))
@@ -77,7 +77,7 @@ export function buildPostMergeState(preflight: Fields | null) {
   }
 }
 
-/** Nothing is wrong but that GitHub hasn't worked out yet whether the pull requests can be merged. */
+/** True if the only problem is that GitHub hasn't computed yet whether the pull requests can be merged. */
 export function onlyUnknownMergeabilityBlockers(preflight: Fields | null): boolean {
   const blockers = listOf(preflight?.blockers)
   const isUnknown = (blocker: unknown) => /PR #\d+ (mergeable|merge state) is UNKNOWN/i.test(textOf(blocker))

@@ -1,4 +1,6 @@
-/** Summaries of the steps that refresh the batch's proof. But for the stability's age, they repeat what was recorded. */
+/**
+ * Summaries of the steps that refresh the batch's proof. They repeat what was recorded, except for the stability's age.
+ */
 import { type Fields, finiteNumber } from '../../base/json/fields'
 import { lifetimeOf } from './preflight'
 import {
@@ -30,7 +32,7 @@ export const STABILITY_VALID_FOR_SECONDS = 60
 
 /** A child run; its `status` is the exit status. */
 export const CHILD_RUN = { label: text, status: value, ok: flag }
-/** Whether the parent found the child's receipt where the child said. */
+/** Whether the parent found the child's receipt at the reported path. */
 export const CHILD_RECEIPT = { receiptPath: text, receiptFileVerified: flag, receiptFileBlockers: list }
 
 export function summarizeStabilityReceipt(receipt: Fields | null, now = Date.now()) {

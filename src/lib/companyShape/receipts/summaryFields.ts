@@ -1,6 +1,6 @@
 /**
- * A summary of a receipt is a table: the name of each field, and how it is read. It always has all its fields, in the
- * table's order, whatever the receipt holds.
+ * A receipt's summary is defined by a table: the name of each field, and how to read it. It always has all fields, in
+ * that order, whatever the receipt contains.
  */
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
@@ -13,15 +13,15 @@ type Shape = Record<string, Reader>
 export type Summary<Of extends Shape> = { [Name in keyof Of]: ReturnType<Of[Name]> }
 
 export const flag = (field: unknown): boolean => Boolean(field)
-/** Where "not said" must not read as "no". */
+/** Null for a missing flag, which must not look like "no". */
 export const verdict = (field: unknown): boolean | null => (typeof field === 'boolean' ? field : null)
 export const text = (field: unknown): string | null => textOf(field) || null
-/** Keeps 0, false and an empty text. */
+/** Keeps 0, false and empty texts. */
 export const value = (field: unknown): unknown => field ?? null
 export const list = (field: unknown): unknown[] => listOf(field)
 export const record = (field: unknown): Fields | null => (isRecord(field) ? field : null)
 
-/** Several fields that are read in one way. */
+/** Several fields with the same reader. */
 const several =
   <Read extends Reader>(read: Read) =>
   <Name extends string>(...names: Name[]) =>
@@ -42,7 +42,7 @@ export function summarize<Of extends Shape>(shape: Of, from: unknown): Summary<O
   return Object.fromEntries(fields)
 }
 
-/** Gives null where there is nothing to summarise. */
+/** Null if there is nothing to summarize. */
 export const summarizer =
   <Of extends Shape>(shape: Of) =>
   (from: unknown): Summary<Of> | null =>
@@ -53,7 +53,7 @@ export const nested = <Of extends Shape>(shape: Of) => detail(summarizer(shape))
 export const entries = <Of extends Shape>(shape: Of) =>
   detail(field => listOf(field).map(entry => summarize(shape, entry)))
 
-/** A field that the receipt has under another name, or further down: `at('executionPlan.approved', flag)`. */
+/** For a field with another name or a deeper path in the receipt: `at('executionPlan.approved', flag)`. */
 export const at =
   <Result>(path: string, read: Reader<Result>): Reader<Result> =>
   (_, source) =>
@@ -62,11 +62,11 @@ export const at =
       source,
     )
 
-/** Fields that the receipt keeps in a block of this name. */
+/** Fields inside the receipt's block of this name. */
 export const inBlock = <Of extends Shape>(block: string, shape: Of) =>
   Object.fromEntries(Object.entries(shape).map(([name, read]) => [name, at(`${block}.${name}`, read)])) as Of
 
-/** The summary of a receipt that isn't there: what is `known`, every other plain field empty, and no details. */
+/** The summary of a missing receipt: the `known` fields, all other plain fields empty, and no details. */
 export function blankSummary<Of extends Shape>(shape: Of, known: Fields) {
   const plain = Object.entries(shape).filter(([, read]) => !('isDetail' in read))
   return summarize(Object.fromEntries(plain), known) as {

@@ -1,4 +1,6 @@
-/** Turns the status into the question on the whole batch: whether a person can be asked now, and with which choices. */
+/**
+ * Turns the status into the question about the whole batch: whether a person can be asked now, and with which choices.
+ */
 import { PREFLIGHT_READY_MIN_REMAINING_SECONDS, SOURCE_TASK } from '../batch'
 import { buildCompanyShapeStatus } from '../packet/buildStatus'
 import { present } from '../packet/wording'

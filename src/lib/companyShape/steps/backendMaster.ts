@@ -1,6 +1,6 @@
 import type { StepRun } from './frame/step'
 
-/** Asks the backend's origin where master stands, without fetching it. */
+/** Asks the backend's origin for master's commit, without fetching it. */
 export async function readBackendMaster(run: StepRun, backendRoot: string) {
   const record = await run.command(
     ['git', '-C', backendRoot, 'ls-remote', 'origin', 'refs/heads/master'],

@@ -1,4 +1,4 @@
-/** Proves the batch again in one pass: preflight, stability and approval handoff, each as a process of its own. */
+/** Renews the batch's proof in one run: preflight, stability and approval handoff, each as a separate process. */
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { text } from '../receipts/summaryFields'
@@ -82,7 +82,7 @@ export const gateRefreshStep: Step = {
   },
 }
 
-/** The entry is the packet itself, or holds it. */
+/** The entry is the packet itself, or contains it. */
 function fixtureAnswer(label: string, entry: unknown): ChildAnswer {
   const { packet, exitStatus } = recordOf(entry)
   const status = Number.isInteger(exitStatus) ? Number(exitStatus) : EXIT.ready

@@ -1,6 +1,6 @@
 /**
- * Everything that is needed to put one lane to a person, in one run: refresh the proof, choose the lane, write its plan.
- * Run again with the approval's options after the person's note, it captures that approval.
+ * Prepares the question about one lane in a single run: refreshes the proof, chooses the lane, writes its plan. After
+ * the person's note, a second run with the approval's options captures the approval.
  */
 
 import { MINUTE_MS } from '../../base/durations'
@@ -25,14 +25,14 @@ import { EXIT, type Step, type StepRun } from './frame/step'
 
 interface Child {
   kind: string
-  /** What blockers call it. */
+  /** The stage's name in blockers. */
   name: string
   fixtureOption: string
-  /** The statuses after which the bundle goes on. */
+  /** The statuses after which the bundle continues. */
   goesOnAfter: unknown[]
 }
 
-/** As far as the run came. */
+/** The results up to the stage that the run has reached. */
 interface Gathered {
   laneId: string | null
   refresh: Fields
@@ -77,7 +77,7 @@ export const laneAskBundleStep: Step = {
   },
 }
 
-/** Stops at the first stage that has a blocker. */
+/** Stops at the first stage with a blocker. */
 async function gather(run: StepRun): Promise<Gathered> {
   const { given } = run
   const requested = given.text('--lane') ?? 'auto'
@@ -125,7 +125,7 @@ async function runChild(run: StepRun, { kind, name, fixtureOption, goesOnAfter }
   const child = fixture
     ? await fixtureResult(kind, fixture)
     : await run.child(kind, args, CHILD_TIMEOUT_MS, { showsErrors: true })
-  // One fixture makes the whole run a simulation.
+  // Any fixture makes the whole run a simulation.
   const answer = run.given.last(...FIXTURE_OPTIONS)
     ? takeAsPrinted(child)
     : await checkChildReceipt(run.root, name, kind, child)
@@ -189,7 +189,7 @@ function bundleOf({ laneId, refresh, plan, steps, blockers }: Gathered, { given 
   }
 }
 
-/** Only what the plan says: the bundle makes up no command. */
+/** Only copies the plan: the bundle creates no commands itself. */
 function postProductionOf(plan: Fields, status: string) {
   const isReady = isApprovedPlan({ ...plan, status })
   const suppressed = suppressedUntilApproved(status)

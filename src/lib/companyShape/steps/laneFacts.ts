@@ -1,4 +1,4 @@
-/** What the steps that work on one lane record of it, and what they need of the status and the preflight. */
+/** What the steps for a single lane record about it, and what they read from the status and the preflight. */
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import { FEEDBACK_LANE_SEQUENCE, type Lane } from '../lanes'
 import { at, flag, record, summarize, text, texts } from '../receipts/summaryFields'
@@ -15,7 +15,7 @@ export const laneRecord = (id: string, { title, prs, feedbackIds, traces, canari
   rollback,
 })
 
-/** The middle of the short receipt for an id that isn't in the table. */
+/** The main part of the short receipt for an unknown lane. */
 export const unknownLane = (laneId: string) => ({
   laneId,
   status: 'unknown-lane',
@@ -23,7 +23,7 @@ export const unknownLane = (laneId: string) => ({
   knownLanes: FEEDBACK_LANE_SEQUENCE,
 })
 
-/** Read tolerantly, since a fixture may stand in for the status. */
+/** Accepts any shape, as a fixture may replace the status. */
 export const gateFactsOf = (status: unknown) =>
   summarize(
     {
@@ -36,7 +36,7 @@ export const gateFactsOf = (status: unknown) =>
     status,
   )
 
-/** In the lane's order. One that the preflight doesn't know is "UNKNOWN" throughout. */
+/** In the lane's order. If the preflight lacks a pull request, all its fields are "UNKNOWN". */
 export function summarizeLanePrs(lane: Lane, preflight: Fields | null) {
   const known = listOf(preflight?.prs).map(recordOf)
   return lane.prs.map(number => {

@@ -1,4 +1,4 @@
-/** Whether the backend's master holds still long enough to be worth building proof against. */
+/** Whether the backend's master is stable long enough to collect proof for it. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import { present } from '../packet/wording'
@@ -67,7 +67,7 @@ async function recentPreflightReceipts(root: string) {
   const recentPreflights: Fields[] = []
   const skippedPreflightReceipts: Fields[] = []
   const files = await receiptFilesNewestFirst(root, receiptPrefix('preflight'))
-  // With one of them undated, nobody can say which is the newest.
+  // If a file has no time, it is unknown which is the newest.
   for (const { file } of files.every(({ time }) => time) ? files : []) {
     if (recentPreflights.length === RECENT_PREFLIGHTS) break
     const { receipt, declaredReceiptPath, error } = await loadReceiptFile(root, file)

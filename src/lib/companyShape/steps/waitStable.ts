@@ -1,4 +1,4 @@
-/** Refreshes the gate again and again, a bounded number of times, until a person may be asked. */
+/** Refreshes the gate repeatedly, up to a limit, until a person may be asked. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { listOf, recordOf } from '../../base/json/fields'
 import { STATUS_COMMAND, WAIT_STABLE_COMMAND } from '../commands'
@@ -94,7 +94,7 @@ async function runGate(run: StepRun, isDry: boolean): Promise<ChildAnswer> {
 const fixturePackets = (fixture: unknown): unknown[] =>
   listOf([fixture, recordOf(fixture).attempts, recordOf(fixture).packets].find(Array.isArray))
 
-/** The last packet stands for all later attempts. */
+/** The last packet is also used for all later attempts. */
 function fixtureGate(packets: unknown[], attempt: number): ChildAnswer {
   const name = 'feedback-batch-gate-refresh --require-ready'
   const packet = packets[attempt - 1] ?? packets.at(-1)

@@ -14,7 +14,7 @@ test('a batch goes from its preflight through an approval to the inventory of it
   const host = createScriptHost(batch.appPath, batch.env)
   await batch.installScripts()
   batch.notes()
-  // With the whole batch askable too, no step sits out its pauses.
+  // Integrating the whole batch too keeps the steps from waiting.
   batch.integratedOn(batch.masterSha())
   const status = async () => (await script('company-shape-status')).receipt
   const hubLoop = () => runCompanyShapeMaintenance({ projectPath: root, execute: true, fixture: null }, host)
@@ -40,7 +40,7 @@ test('a batch goes from its preflight through an approval to the inventory of it
   expect(bundle.postProductionCloseoutAuditCommand).toContain(`--execution-plan ${plan.receiptPath} `)
   expect(gh.calls().filter(([, verb]) => verb !== 'view')).toEqual([])
 
-  // People merge, not the steps.
+  // The merge is done by people, not by the steps.
   const headSha = batch.moveMaster({ 'merged.txt': 'All five\n' })
   for (const number of BATCH_PRS) gh.putPull({ number, state: 'MERGED', mergeCommit: { oid: headSha } })
   const ciRun = { databaseId: 7, workflowName: 'CI', headSha, status: 'completed', conclusion: 'success' }

@@ -1,4 +1,4 @@
-/** Looks an approval up where it is said to stand: in a task's notes or in the review inbox. Who wrote it isn't asked. */
+/** Looks an approval up at its claimed place: in a task's notes or in the review inbox. Doesn't check the author. */
 import { messageOf } from '../../../base/errors'
 import { type Fields, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 import { isReviewInboxApprovalStatus } from '../../../tasks/review/inboxStatus'
@@ -12,10 +12,10 @@ import { readFixture } from '../frame/receiptFiles'
 import type { StepRun } from '../frame/step'
 import { loadTaskFromDb } from './taskStore'
 
-/** Its other fields tell what was found on the way. */
+/** The other fields record what was found. */
 export interface ApprovalReference extends Fields {
   valid: boolean
-  /** Where it is valid, in the form that will still name the same approval later. */
+  /** If valid, in a form that will still identify the same approval later. */
   ref: string | null
   type: 'task' | 'review-inbox' | 'manual' | 'unknown' | null
   blocker: string | null
@@ -86,7 +86,7 @@ export async function validateApprovalReference(
     : told('unknown', { blocker: `unsupported approval reference ${ref}` })
 }
 
-/** The newest exact note decides alone. */
+/** Only the newest exact note counts. */
 function latestApproval(notes: Fields[], text: string, laneId: string, now: number): Finding {
   const resolver = LATEST_HUMAN_APPROVAL_REF
   const searched = { displayId: SOURCE_TASK, resolvedFrom: resolver }
@@ -121,7 +121,9 @@ const findLatestHumanApprovalMessage = (notes: Fields[], text: string) =>
     .toSorted((one, other) => (numberOf(other.version) ?? 0) - (numberOf(one.version) ?? 0))
     .find(({ content }) => trimmedTextOf(content) === `Human approval: ${text}`)
 
-/** Unlike the status, which reads the projection, this takes a date in words, and every number for milliseconds. */
+/**
+ * Unlike the status, which reads the projection, this accepts a date in words, and reads every number as milliseconds.
+ */
 function approvalTime(note: Fields): number | null {
   const written = note.created_at || note.createdAt || note.created
   const time = numberOf(written) ?? Date.parse(textOf(written))

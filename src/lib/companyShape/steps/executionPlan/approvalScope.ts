@@ -1,4 +1,4 @@
-/** Whether the words of an approval cover this lane, all that will be done to it, and nothing else. */
+/** Whether an approval's words cover this lane, everything that will be done to it, and nothing else. */
 import { HUMAN_SOURCE, RESOLVED_REFERENCE } from '../../handoffs/laneApproval'
 import type { Lane } from '../../lanes'
 import { present } from '../../packet/wording'
@@ -47,7 +47,7 @@ export function approvalMatchesLaneScope(laneId: string, lane: Lane, { text, sou
 }
 
 function missingWords(text: string, laneId: string, { prs }: Lane) {
-  // The whole number: who approves #670 hasn't approved #67.
+  // Compares whole numbers: approving #670 doesn't approve #67.
   const namesPr = [...text.matchAll(/(?:#|pr )(\d+)/g)].some(([, number]) => prs.includes(Number(number)))
   return [
     !text.includes(laneId) && !namesPr && 'lane id or PR number',

@@ -1,4 +1,4 @@
-/** Verifies a person's approval of one lane, and writes down what its way through production has to prove. */
+/** Verifies a person's approval of one lane, and records what its production must prove. */
 import { type Fields, listOf, numberOf, recordOf } from '../../../base/json/fields'
 import { APPROVAL_OPTIONS, lanePacketCommand, quoteWhereNeeded } from '../../commands'
 import {
@@ -116,8 +116,8 @@ async function loadStatus({ root, given, now }: StepRun): Promise<Fields> {
 }
 
 /**
- * Its text, source and reference. One that was captured before stays as long as the lane would be merged into the same
- * master, so that a refresh doesn't ask the person again.
+ * The approval's text, source and reference. One that was captured before is reused while the lane's target master is
+ * the same, so that a refresh doesn't ask the person again.
  */
 function approvalGiven({ given }: StepRun, current: Fields, lane: Fields = {}): (string | null)[] {
   const options = APPROVAL_OPTIONS.map(option => given.text(option) ?? null)
@@ -168,7 +168,7 @@ function recordApprovalCommand(receiptPath: string | null) {
     : `${RERUN} run ${command('<lane-execution-plan-receipt.json>')}`
 }
 
-/** It leaves no receipt that they could name. */
+/** A dry run leaves no receipt for these commands to name. */
 const COMMANDS_OF_A_DRY_RUN = {
   postProductionExecutionResultCommand: `${RERUN} after approved production actions create proof receipts and run ${buildPostProductionExecutionResultCommand('<approved-execution-plan-receipt>')}`,
   postProductionCloseoutAuditCommand: `${RERUN} after merge/deploy/canary receipts exist run ${buildPostProductionCloseoutAuditCommand('<approved-execution-plan-receipt>')}`,

@@ -1,4 +1,4 @@
-/** Whether the lane's packet on the disk is the one that the status speaks of, and still says the same. */
+/** Whether the lane's packet on the disk is the one in the status, with the same content. */
 import { type Fields, textOf } from '../../../base/json/fields'
 import { commitsIn } from '../../handoffs/standingApproval'
 import { present } from '../../packet/wording'

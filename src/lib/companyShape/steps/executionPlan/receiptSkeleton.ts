@@ -1,4 +1,4 @@
-/** The form of the proof that an approved lane owes. Its texts say what the later receipts have to fill in. */
+/** The template of the proof that an approved lane must deliver. Its texts say what later receipts must fill in. */
 import type { Lane } from '../../lanes'
 
 const AFTER_MERGE = 'required after approved merge'

@@ -1,4 +1,4 @@
-/** Reads a task's notes from the command-line tool's own database, which the tool may be writing meanwhile. */
+/** Reads a task's notes from the command-line tool's own database, to which the tool may be writing. */
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import { pathExistsAsync } from '../../../base/files/fileProbes'
@@ -7,7 +7,7 @@ import { jsonOf } from '../../../base/json/json'
 
 const GENERIC_WORDS = new Set(['app', 'nuvro', 'tarquen', 'project', 'repo', 'workspace'])
 
-/** Null without a store, or without that task in it. Rejects when a store is there and can't be read. */
+/** Null without a database, or if it lacks the task. Rejects if an existing database can't be read. */
 export async function loadTaskFromDb(root: string, env: NodeJS.ProcessEnv, reference: string) {
   const file = env.NUVRO_TASKS_DB || join(env.HOME || homedir(), '.nuvro', 'tasks.db')
   if (!(await pathExistsAsync(file))) return null
@@ -36,7 +36,7 @@ export async function loadTaskFromDb(root: string, env: NodeJS.ProcessEnv, refer
   }
 }
 
-/** The three letters with which the tool numbers the tasks of a folder. */
+/** The three letters in the numbers that the tool gives to a folder's tasks. */
 export function workspaceRefPrefix(root: string): string {
   const words = basename(root)
     .toLowerCase()
@@ -47,7 +47,7 @@ export function workspaceRefPrefix(root: string): string {
   return (consonants.length >= 3 ? consonants : word).slice(0, 3)
 }
 
-/** A task answers to its number, and to the start of its id, of which its legacy reference is one. */
+/** Finds a task by its number, or by the start of its id, such as its legacy reference. */
 function findTask(root: string, ids: string[], reference: string): number {
   const wanted = normalizeTaskRef(reference)
   return ids.findIndex(

@@ -1,6 +1,6 @@
 /**
  * A step reads its arguments from left to right. An option that takes a value takes the next argument, whatever that
- * looks like, and is ignored when it is missing or empty. So is what the step doesn't know.
+ * looks like, and is ignored if that is missing or empty. Unknown options are ignored too.
  */
 import { resolve } from 'node:path'
 
@@ -18,12 +18,12 @@ export function readStepArguments(args: string[], valueOptions: string[], cwd: s
     }
   }
 
-  /** Of options that replace each other. */
+  /** The last of several options that replace each other. */
   const last = (...options: string[]) => values.findLast(({ option }) => options.includes(option))
   const text = (option: string) => last(option)?.value ?? null
 
   return {
-    /** Any of them. */
+    /** True if any of them is given. */
     has: (...names: string[]) => names.some(name => flags.has(name)),
     last,
     text,
@@ -31,15 +31,15 @@ export function readStepArguments(args: string[], valueOptions: string[], cwd: s
       const value = text(option)
       return value && resolve(cwd, value)
     },
-    /** At least 1. `otherwise` stands for 0 too, and for what is no number. */
+    /** At least 1. `otherwise` is used for 0 and for anything but a number. */
     count: (option: string, otherwise: number) => countOf(text(option), otherwise),
-    /** As `count`, but such a value keeps the one that was given before it. */
+    /** Like `count`, but an invalid value keeps the one given before it. */
     runningCount: (name: string, otherwise: number) =>
       values.reduce(
         (count, { option, value }) => (option === name ? countOf(value, count) : count),
         otherwise,
       ),
-    /** What is given and is no positive number means no pause. */
+    /** A value that is no positive number means no pause. */
     pauseMs: (option: string, otherwise: number) => Math.max(0, Number(text(option) ?? otherwise) || 0),
   }
 }

@@ -1,4 +1,4 @@
-/** A step believes another one's receipt file, not what that one printed. */
+/** A step relies on another step's receipt file, not on its output. */
 import type { Fields } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { present } from '../../packet/wording'
@@ -8,13 +8,13 @@ import type { ChildRun } from './programs'
 import { readRecord, receiptSchema } from './receiptFiles'
 
 export interface ChildAnswer extends ChildRun {
-  /** The receipt file where it could be read, else what was printed. */
+  /** From the receipt file if that could be read, else from the output. */
   packet: Fields | null
   receiptFileVerified: boolean
   receiptFileBlockers: string[]
 }
 
-/** `label` begins each blocker; `kind` is the step that ran. */
+/** `label` starts each blocker; `kind` is the step that has run. */
 export async function checkChildReceipt(
   root: string,
   label: string,
@@ -42,7 +42,7 @@ export async function checkChildReceipt(
 /** For dry runs and fixtures, which leave no file to check. */
 export const takeAsPrinted = (child: ChildRun): ChildAnswer => answerOf(child, child.printed, [])
 
-/** Stands in for a run. */
+/** Replaces a real run. */
 export const fixtureChild = (name: string, status: number, packet: unknown): ChildRun => ({
   command: `fixture:${name}`,
   status,
@@ -51,14 +51,14 @@ export const fixtureChild = (name: string, status: number, packet: unknown): Chi
   printed: isRecord(packet) ? packet : null,
 })
 
-/** Ready or held, and with a packet. */
+/** The step has ended as ready or held, and with a packet. */
 export const hasAnswered = ({ status, packet }: ChildAnswer): boolean =>
   (status === 0 || status === 2) && packet !== null
 
-/** And its receipt file passed the check, where one was made. */
+/** Also true only if the receipt file has passed its check. */
 export const isSound = (answer: ChildAnswer): boolean => hasAnswered(answer) && answer.receiptFileVerified
 
-/** What a receipt records of its child's. */
+/** What a receipt records about its child's receipt. */
 export const receiptFileFields = ({ packet, receiptFileVerified, receiptFileBlockers }: ChildAnswer) => ({
   receiptPath: text(packet?.receiptPath),
   receiptFileVerified,

@@ -1,6 +1,6 @@
-/** What receipts say about what their step leaves alone. */
+/** The parts of receipts that say what their step doesn't do. */
 
-/** Follows the step's mode in most receipts. */
+/** Comes after the step's mode in most receipts. */
 export const AWAITS_A_HUMAN = { externalActionsAllowed: false, humanApprovalRequired: true } as const
 
 const NO_PRODUCTION = ['does not dispatch deploy workflows', 'does not run live canaries']
@@ -9,7 +9,7 @@ const NO_FEEDBACK_CHANGE = 'does not resolve, close, delete, archive, or notify 
 export const CHANGES_NOTHING = ['does not merge PRs', ...NO_PRODUCTION, NO_FEEDBACK_CHANGE]
 export const APPROVES_NOTHING = 'does not approve external actions'
 
-/** Of the steps that only look at the backend. */
+/** For steps that only read the backend. */
 export const PROBE_GUARDRAILS = [
   'read-only only',
   'does not merge PRs',
@@ -17,7 +17,7 @@ export const PROBE_GUARDRAILS = [
   'does not resolve, close, delete, or archive feedback',
 ]
 
-/** Of the steps that merge in a local worktree. */
+/** For steps that merge in a local worktree. */
 export const CHANGES_NOTHING_REMOTE = [
   'does not push branches',
   'does not merge remote PRs',

@@ -1,4 +1,4 @@
-/** How a step starts outside programs and other steps: no shell, a time limit, and every failure as data. */
+/** Starts external programs and other steps: without a shell, with a time limit, and with every failure as data. */
 import type { ChildProcess } from 'node:child_process'
 import type { Fields } from '../../../base/json/fields'
 import { isRecord, jsonOf } from '../../../base/json/json'
@@ -9,12 +9,12 @@ import type { StepLaunch } from './step'
 export type Programs = ReturnType<typeof createPrograms>
 
 export interface CommandRecord {
-  /** The words joined by blanks, for reading only. */
+  /** The words joined by blanks, only for display. */
   command: string
-  /** Null when it didn't start or didn't end by itself. */
+  /** Null if it didn't start, or was killed. */
   status: number | null
   signal: string | null
-  /** Why it didn't start or was stopped. */
+  /** Why it didn't start, or was stopped. */
   error: string | null
   errorCode: string | null
   ok: boolean
@@ -24,11 +24,11 @@ export interface CommandRecord {
 }
 
 export interface ChildRun extends Pick<CommandRecord, 'command' | 'status' | 'stdout' | 'stderr'> {
-  /** An empty record where it printed nothing, null where its output is no record. */
+  /** An empty record without output; null if the output is no record. */
   printed: Fields | null
 }
 
-/** What a step gets for tidying up once it is told to stop. The worktree of a large backend takes its time. */
+/** The time for a stopped step to clean up. Removing the worktree of a large backend takes long. */
 export const LAST_WORK_MS = 60_000
 
 export function createPrograms(root: string, { appPath, env, writeError, catchStop }: StepLaunch) {
@@ -63,12 +63,12 @@ export function createPrograms(root: string, { appPath, env, writeError, catchSt
         },
       }),
 
-    /** Ends the command that is running, which then has failed. */
+    /** Kills the running command, which then counts as failed. */
     endCommand: () => void latest?.kill(),
 
     /**
-     * With `showsErrors`, what the step writes on standard error goes on to ours as it comes. A stop of this run stops
-     * the child too, and waits for it: its own children and its worktree must be gone before we are.
+     * `showsErrors` forwards the step's standard error. Stopping this run also stops the child and waits for it, as its
+     * own children and its worktree must be gone first.
      */
     async child(
       kind: string,
@@ -98,9 +98,9 @@ export function createPrograms(root: string, { appPath, env, writeError, catchSt
   }
 }
 
-/** As much of an output as a receipt keeps. */
+/** The part of an output that a receipt keeps. */
 export const outputStart = (output: string): string => output.slice(0, 2000)
 
-/** The flags whose condition holds, as arguments. */
+/** The flags whose condition is true, as arguments. */
 export const flagsWhere = (flags: Record<string, boolean>): string[] =>
   Object.keys(flags).filter(flag => flags[flag])

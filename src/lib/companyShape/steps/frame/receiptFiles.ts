@@ -1,4 +1,4 @@
-/** How a step's receipt gets its name and reaches the disk, and how a step reads the files that it is given. */
+/** Names and writes a step's receipt, and reads the files that a step is given. */
 import { join } from 'node:path'
 import { codeOf } from '../../../base/errors'
 import { pathExistsAsync } from '../../../base/files/fileProbes'
@@ -27,13 +27,13 @@ interface ReceiptName {
   generatedAt: string
 }
 
-/** Answers its path. Where another run has the name, it takes that of the next millisecond. */
+/** Returns the path. If another run has the same name, uses the next millisecond. */
 export async function writeNewReceipt(
   { root, kind, laneId, generatedAt }: ReceiptName,
   receiptAt: (path: string) => Fields,
 ): Promise<string> {
   const folder = join(root, RUNS_FOLDER)
-  // An unknown lane gets a receipt too, and its id may be any text.
+  // An unknown lane also gets a receipt, and its id may be any text.
   const prefix = receiptPrefix(laneId ? `${kind}-${safeIdentifier(laneId) || 'unknown'}` : kind)
   await mkdir(folder, { recursive: true })
   for (let time = Date.parse(generatedAt); ; time++) {
@@ -42,16 +42,19 @@ export async function writeNewReceipt(
   }
 }
 
-/** Rejects when the file is missing or no JSON. */
+/** Rejects for a missing file or invalid JSON. */
 export const readFixture = async (path: string): Promise<unknown> => JSON.parse(await readFile(path, 'utf8'))
 
-/** Null without a path, and where the file holds no record. */
+/** Null without a path, or if the file contains no record. */
 export async function readRecord(path: string | null): Promise<Fields | null> {
   const content = path && (await readJsonFileAsync(path))
   return isRecord(content) ? content : null
 }
 
-/** For a step that must say why a receipt doesn't count. `declaredReceiptPath` is the file that it takes itself for. */
+/**
+ * For a step that must explain why a receipt doesn't count. `declaredReceiptPath` is the path that the receipt names
+ * itself.
+ */
 export async function loadReceiptFile(root: string, path: string) {
   const receiptPath = resolveReceiptFilePath(root, path)
   const read = receiptPath ? await readJsonStrict(receiptPath) : null
@@ -68,7 +71,7 @@ export async function loadReceiptFile(root: string, path: string) {
   }
 }
 
-/** False when the name is taken. The temporary file is also the claim to it: only one run can create that. */
+/** False if the name exists. The temporary file also reserves the name, as only one run can create it. */
 async function createWhole(path: string, content: string): Promise<boolean> {
   const temporary = `${path}.tmp`
   const file = await open(temporary, 'wx').catch(error => {

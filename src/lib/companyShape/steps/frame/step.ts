@@ -1,6 +1,6 @@
 /**
- * The frame of every step of the batch: read the arguments, do the work, write one receipt, print it. A step says only
- * what it finds. What it throws ends the run with status 1, and then nothing is printed.
+ * The frame of every step of the batch: read the arguments, do the work, write one receipt, print it. A step only
+ * returns its findings. If it throws, the run ends with status 1 and prints nothing.
  */
 import { resolve } from 'node:path'
 import type { Fields } from '../../../base/json/fields'
@@ -10,19 +10,19 @@ import { readStepArguments, type StepArguments } from './arguments'
 import { createPrograms, type Programs } from './programs'
 import { receiptSchema, writeNewReceipt } from './receiptFiles'
 
-/** A hold is a sound answer too: its receipt says what isn't ready. */
+/** A hold is a valid result too: its receipt says what isn't ready. */
 export const EXIT = { ready: 0, failed: 1, held: 2 } as const
 
 export interface Step {
-  /** Such as "gate-refresh". The names of the script, the receipt and its schema follow from it. */
+  /** Such as "gate-refresh". Determines the names of the script, the receipt and its schema. */
   kind: string
   /** For `--help`: the options, and the lines below them. */
   usage: [options: string, ...about: string[]]
-  /** The options that take the next argument. The frame follows `--out` and `--project` where they are listed. */
+  /** The options that take a value. If `--out` and `--project` are listed, the frame handles them. */
   valueOptions: string[]
-  /** Each of these keeps the receipt from being written. By default `--no-write`. */
+  /** Options that prevent writing the receipt. By default `--no-write`. */
   noWriteFlags?: string[]
-  /** Answers `--list` with the lanes. */
+  /** Makes `--list` print the lanes. */
   listsLanes?: boolean
   work(run: StepRun): Promise<StepOutcome>
 }
@@ -35,18 +35,18 @@ export interface StepRun extends Programs {
   generatedAt: string
   isWriting: boolean
   now(): number
-  /** One line on standard error, under the step's name. */
+  /** Writes a line to standard error, under the step's name. */
   progress(line: string): void
   catchStop(): AbortSignal
 }
 
 export interface StepOutcome {
   exitStatus: number
-  /** Goes into the name of the receipt. */
+  /** Part of the receipt's name. */
   laneId?: string
-  /** A function, since the path is settled only as the file is written. It may be called again. */
+  /** A function, as the path is known only during writing. May be called several times. */
   receipt(head: ReceiptHead): Fields
-  /** Called between writing and printing, and only where the receipt was written. */
+  /** Called between writing and printing, but only if the receipt was written. */
   afterWriting?(): Promise<void>
 }
 

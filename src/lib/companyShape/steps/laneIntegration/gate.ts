@@ -1,4 +1,4 @@
-/** What must hold before any command runs for a lane: a sound, fresh preflight, a master at rest, open pull requests. */
+/** The conditions before any command runs for a lane: a valid, fresh preflight, a stable master, open pull requests. */
 import { type Fields, recordOf } from '../../../base/json/fields'
 import { buildCompanyShapeStatus } from '../../packet/buildStatus'
 import { present } from '../../packet/wording'
@@ -11,11 +11,11 @@ import { notOpenBlocker, wrongTargetBlocker } from '../preflight/pullRequests'
 
 export interface Context {
   gate: GateFacts
-  /** Empty where it can't be read. */
+  /** Empty if it can't be read. */
   preflight: Fields
-  /** The file that the preflight must take itself for. */
+  /** The file that the preflight must name as its own. */
   preflightPath: string | null
-  /** The one that the receipt names. */
+  /** The preflight that the receipt names. */
   preflightReceipt: string | null
 }
 
@@ -52,7 +52,7 @@ export function buildBlockers(
       declared !== resolveReceiptFilePath(root, preflightPath) &&
       'latest preflight receiptPath must match the provided receipt file',
     !text(preflight.backendMasterSha) && 'missing latest preflight backend master SHA',
-    // Who names a target answers for it.
+    // A target that a person names isn't checked.
     ...(givenTarget
       ? []
       : [

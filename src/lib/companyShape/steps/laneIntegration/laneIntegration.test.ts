@@ -7,14 +7,13 @@ import type { Step } from '../frame/step'
 import { laneIntegrationStep } from './laneIntegration'
 import { localCommands } from './localCommands'
 
-// Each runs git some fifty times.
+// Each test runs git some fifty times.
 vi.setConfig({ testTimeout: 60_000 })
 
 const OPEN_PR = { number: 67, state: 'OPEN', targetBranch: 'master', headSha: 'b1' }
 
 /**
- * Stands in for Ruby and Python: it reads each file that it is given, and fails at a missing or broken one. As pytest, it
- * finds no test in them.
+ * Replaces Ruby and Python: reads each given file, and fails if one is missing or broken. As pytest, it finds no tests.
  */
 const CHECKER = `#!/bin/sh
 check=$2
@@ -56,7 +55,7 @@ test('a lane is merged and checked in a worktree that goes again; deleted files 
     '- pytest-changed-tests: pass\n- cleanup: generated worktree removed\n',
   )
 
-  // Its author has rewritten the pull request.
+  // The author has rewritten the pull request.
   openPull(67, { 'app.py': 'broken\n' })
   expect(await run(laneIntegrationStep, '--no-report --keep-worktree')).toMatchObject({
     exitStatus: 1,
@@ -67,7 +66,7 @@ test('a lane is merged and checked in a worktree that goes again; deleted files 
 
 test('a ref that another run is fetching does not fail the lane', async () => {
   const { run, backend } = laneWith({ 'a.txt': 'A\n' })
-  // Its lock is there for the first attempt; the next time that origin is asked, the other run is done.
+  // The ref is locked at the first attempt; when origin is asked again, the other run has finished.
   const lock = join(backend.path, '.git/refs/remotes/origin/pr/67.lock')
   writeTree(backend.path, { '.git/refs/remotes/origin/pr/67.lock': '' })
   const asked = join(backend.path, '.git/asked')

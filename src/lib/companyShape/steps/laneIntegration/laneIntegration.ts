@@ -1,4 +1,4 @@
-/** Local proof that one lane merges into the backend's master and passes its quick checks. Nothing is pushed. */
+/** Proves locally that one lane merges into the backend's master and passes its quick checks. Nothing is pushed. */
 import { lanePacketCommand, WAIT_STABLE_COMMAND } from '../../commands'
 import { DEFAULT_LANE, LANES, type Lane } from '../../lanes'
 import { present } from '../../packet/wording'

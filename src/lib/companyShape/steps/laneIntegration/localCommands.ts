@@ -1,4 +1,4 @@
-/** Merges a lane's pull requests into a worktree of its own and runs the backend's quick checks on what they change. */
+/** Merges a lane's pull requests into a temporary worktree and runs the backend's quick checks on the changes. */
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -20,26 +20,26 @@ export interface LocalIntegration {
   worktreePath: string
   prs: readonly number[]
   target: string
-  /** A target that a person named stands, wherever master has gone. */
+  /** A target named by a person is used even if master has moved. */
   isTargetGiven: boolean
 }
 
 interface Check {
   label: string
   words: string[]
-  /** Without files a check looks at all changes; with an empty list it has nothing to do. */
+  /** Undefined checks all changes; an empty list means that there is nothing to check. */
   files?: string[]
   timeoutMs: number
   blocker: string
-  /** An exit status that is no failure either. */
+  /** Another exit status that counts as success. */
   passesWith?: number
 }
 
 const [QUICK_MS, SLOW_MS, TESTS_MS] = [60_000, 180_000, 300_000]
 
 /**
- * Git refuses a second merge while the first isn't committed. The commits go with the worktree, so they need none of the
- * person's hooks, name or key.
+ * Git refuses a second merge until the first is committed. The commits are deleted with the worktree, so they need none
+ * of the person's hooks, name or key.
  */
 const MERGE = [
   'git',
@@ -50,13 +50,13 @@ const MERGE = [
   ...['merge', '--no-ff', '--no-edit', '--no-gpg-sign'],
 ]
 
-/** Loading them would also refuse sound files, such as those with an alias or a date. */
+/** Only parses: loading would also refuse valid files, such as those with an alias or a date. */
 const PARSE_YAML = 'require "yaml"; ARGV.each { |file| YAML.parse_file(file) }'
 
-/** What pytest answers when the changed files hold helpers but no test. */
+/** Pytest's exit status if the changed files contain helpers but no test. */
 const NO_TESTS_COLLECTED = 5
 
-/** The first command that fails ends it. */
+/** Ends with the first failing command. */
 export async function localCommands(
   command: Programs['command'],
   integration: LocalIntegration,
@@ -73,7 +73,9 @@ export async function localCommands(
   const inBackend = (label: string, args: string[], timeoutMs: number) =>
     run(label, ['git', '-C', backendRoot, ...args], timeoutMs, root)
 
-  /** Of two runs that fetch the same news, git refuses the slower one its ref. That is no fault of the lane. */
+  /**
+   * If two runs fetch at the same time, git refuses to update the ref for the slower one, which isn't the lane's fault.
+   */
   async function fetchRef(label: string, refspec: string): Promise<boolean> {
     const attempt = () => inBackend(label, ['fetch', 'origin', refspec], SLOW_MS)
     const { ok, stderr } = await attempt()
@@ -88,7 +90,7 @@ export async function localCommands(
     return { ...trial, blockers: [movedMasterBlocker(master.stdout, target)] }
 
   for (const pr of prs) {
-    // With "+", or a pull request that was rebased since the last run could never be fetched again.
+    // Without "+", a pull request couldn't be fetched again after a rebase.
     const refspec = `+pull/${pr}/head:refs/remotes/origin/pr/${pr}`
     if (!(await fetchRef(`fetch-pr-${pr}`, refspec))) return failed(`failed to fetch PR #${pr}`)
   }
@@ -105,7 +107,7 @@ export async function localCommands(
     return failed(namingConflicts(`local merge failed for PR #${pr}`, trial.conflictFiles))
   }
 
-  // Without -z, git would quote unusual names, and those files would escape the checks.
+  // Without -z, git would quote unusual names, and those files would miss the checks.
   const diff = await run(
     'changed-files',
     ['git', 'diff', '--name-only', '-z', target, '--'],
@@ -168,5 +170,5 @@ function backendPythonCommand(backendRoot: string): string {
   return existsSync(own) ? own : 'python3'
 }
 
-/** A pull request chooses the names of its files. None may read as an option, or as a file of options. */
+/** A pull request may contain any file name. None may be read as an option, or as a file of options. */
 const asPath = (file: string) => (/^[-@]/.test(file) ? `./${file}` : file)

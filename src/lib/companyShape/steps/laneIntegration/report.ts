@@ -1,4 +1,4 @@
-/** The lane's proof as a page for people. Each run replaces the one before. */
+/** The lane's proof as a page for people. Each run replaces the previous one. */
 import { dirname, join } from 'node:path'
 import { mkdir, writeFileAtomic } from '../../../projects/ownFiles'
 import { COMPANY_FOLDER, SOURCE_TASK } from '../../batch'

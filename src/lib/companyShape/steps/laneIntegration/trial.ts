@@ -1,4 +1,4 @@
-/** What trying a lane's merge has shown, whether git did it or a fixture tells of it. */
+/** The result of a trial merge, whether from git or from a fixture. */
 import { type Fields, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { text } from '../../receipts/summaryFields'
 import { outputStart } from '../frame/programs'
@@ -27,7 +27,7 @@ const PASSING_COMMANDS = [
 export const integrationExitStatus = (status: string): number =>
   status === CLEAN ? EXIT.ready : status === HELD ? EXIT.held : EXIT.failed
 
-/** One in which nothing has run yet. */
+/** A trial in which nothing has run yet. */
 export const newTrial = (found: Partial<Trial>): Trial => ({
   status: HELD,
   blockers: [],
@@ -88,7 +88,7 @@ export function fixtureCommands(fixture: Fields, target: string): Trial {
 export const commandEntry = (record: Fields): Fields =>
   entryOf(record, ['label', 'command', 'cwd', 'status', 'ok'], outputStart)
 
-/** Its output is the proof, so it is kept whole. */
+/** A check's output is the proof, so it isn't cut. */
 export const checkEntry = (record: Fields): Fields =>
   entryOf(record, ['label', 'command', 'status', 'ok', 'files'], output => output)
 

@@ -1,4 +1,4 @@
-/** Where a lane's throw-away worktree lies, and how it goes again. */
+/** Creates and removes a lane's temporary worktree. */
 import { existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { pathIsUnder } from '../../../base/files/pathIsUnder'
@@ -24,7 +24,7 @@ export async function cleanupGeneratedWorktree(run: StepRun, path: string | null
     ...(await run.command(['git', '-C', backendRootOf(run), 'worktree', ...args], timeoutMs)),
   })
   const remove = await git('cleanup-worktree-remove', ['remove', '--force', path], 180_000)
-  // A checkout of the person's may lie on a disk that isn't connected now. Git forgets those after the same time.
+  // Spares the person's worktrees on a disk that isn't connected now. Git itself uses the same age.
   const prune = () => git('cleanup-worktree-prune', ['prune', '--expire=3.months.ago'], 60_000)
   const records = remove.ok ? [remove, await prune()] : [remove]
   return {
@@ -35,7 +35,7 @@ export async function cleanupGeneratedWorktree(run: StepRun, path: string | null
   }
 }
 
-/** By default beside the backend's checkout. */
+/** By default next to the backend's checkout. */
 const worktreeRootOf = (run: StepRun) =>
   run.given.path('--worktree-root') ?? `${backendRootOf(run)}-worktrees`
 

@@ -1,4 +1,4 @@
-/** The two receipts on which a lane's packet rests. What is wrong with one of them is a blocker, never a failure. */
+/** The two receipts that a lane's packet is based on. A problem with one is a blocker, never an error. */
 import { listOf } from '../../../base/json/fields'
 import { present } from '../../packet/wording'
 import { receiptFilesNewestFirst, receiptPrefix } from '../../receipts/discovery'
@@ -15,7 +15,7 @@ export async function readPreflight(root: string, path: string | null) {
   return { receipt: null, receiptPath: null, declaredReceiptPath: null, fileVerified: false, blockers }
 }
 
-/** Of the newest file, sound or not: an older proof must not stand in for a newer run. Null where there is none. */
+/** From the newest file, valid or not: an older proof must not replace a newer run. Null without a file. */
 export async function readLaneIntegration(run: StepRun, laneId: string, masterSha: string | null) {
   const path = run.given.path('--fixture-lane-integration') ?? (await latestJsonReceiptPath(run, laneId))
   if (!path) return null
@@ -33,7 +33,7 @@ export async function readLaneIntegration(run: StepRun, laneId: string, masterSh
     ...summarize(texts('schema', 'generatedAt'), receipt),
     ...file,
     ...proof,
-    // The receipt's own word is about the preflight of its time. Master may have moved since.
+    // The receipt only compares itself with its own preflight. Master may have moved since.
     currentWithLatestPreflight:
       file.fileVerified &&
       Boolean(receipt?.currentWithLatestPreflight) &&

@@ -17,7 +17,7 @@ const NOT_ASKABLE = 'company-shape status is not askable yet'
 interface Given {
   age?: number
   preflight?: object
-  /** The oldest first. */
+  /** Oldest first. */
   proofs?: object[]
   isBatchIntegrated?: boolean
 }

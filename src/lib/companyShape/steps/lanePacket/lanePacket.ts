@@ -1,4 +1,7 @@
-/** The question on one lane, with all that speaks for or against asking it now. A hold is an answer too, and exits 0. */
+/**
+ * The question about one lane, with all reasons for and against asking it now. A hold is a valid result too, and exits
+ * 0.
+ */
 import { recordOf } from '../../../base/json/fields'
 import { SOURCE_TASK } from '../../batch'
 import { DEFAULT_LANE, FEEDBACK_LANE_SEQUENCE, LANES, SPLIT_PLAN_PATH } from '../../lanes'

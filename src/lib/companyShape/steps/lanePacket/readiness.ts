@@ -7,7 +7,7 @@ import type { LaneIntegrationSummary } from './evidence'
 
 const READY = 'ready-for-human-decision'
 
-/** Whether a person may be asked about this lane now. One without proof of its own may lean on the whole batch's. */
+/** Whether a person may be asked about this lane now. Without proof of its own, the whole batch's proof may be used. */
 export function readiness(
   gate: GateFacts,
   preflightBlockers: string[],
@@ -26,7 +26,7 @@ export function readiness(
     Boolean(integration?.currentWithLatestPreflight) ||
     (gate.isBatchAskable && preflightBlockers.length === 0 && fileBlockers.length === 0)
 
-  // The first row with a blocker names the state.
+  // The first row with a blocker determines the state.
   const holds: [state: string, ...blockers: (string | false)[]][] = [
     ['hold-for-preflight-receipt', ...preflightBlockers],
     ['hold-for-fresh-preflight', !preflightFresh && 'latest preflight receipt is not fresh'],

@@ -1,4 +1,4 @@
-/** What the project's papers expect of the feedback queue, and what the product's tool says it holds. */
+/** The feedback queue that the project's documents expect, and the one that the command-line tool reports. */
 import { join } from 'node:path'
 import { readFile } from '../../../projects/ownFiles'
 import { DOCUMENTS } from '../../batch'
@@ -7,7 +7,7 @@ export type ExpectedReviewState = ReturnType<typeof parseExpectedReviewState>
 
 const USUAL_TOTAL = 20
 
-/** Rejects when either paper is missing: there would be nothing to compare with. */
+/** Rejects if a document is missing, as there would be nothing to compare with. */
 export async function readExpectedReviewState(root: string): Promise<ExpectedReviewState> {
   const read = (path: string) => readFile(join(root, path), 'utf8')
   return parseExpectedReviewState(await read(DOCUMENTS.inboxItem), await read(DOCUMENTS.decisionTrace))

@@ -1,4 +1,4 @@
-/** The outside state that the preflight judges: read live, or taken from a fixture. */
+/** The external state that the preflight judges: read live, or from a fixture. */
 import { type Fields, listOf, recordOf } from '../../../base/json/fields'
 import { isRecord, jsonOf } from '../../../base/json/json'
 import { BATCH_PRS } from '../../batch'

@@ -1,4 +1,4 @@
-/** The first step: may a person be asked, right now, to approve the batch? Every later step rests on its receipt. */
+/** The first step: whether a person can be asked now to approve the batch. All later steps use its receipt. */
 import { AWAITS_A_HUMAN, PROBE_GUARDRAILS } from '../frame/guardrails'
 import { backendRepoOf, backendRootOf } from '../frame/settings'
 import { EXIT, type Step } from '../frame/step'

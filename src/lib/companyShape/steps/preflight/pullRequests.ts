@@ -1,4 +1,4 @@
-/** A pull request as the preflight records it, and what keeps an open one from being merged. */
+/** A pull request in the preflight's record, and what prevents merging an open one. */
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { present } from '../../packet/wording'
 
@@ -43,7 +43,7 @@ export const wrongTargetBlocker = ({ number, targetBranch }: Fields): string | f
 export const notOpenBlocker = ({ number, state }: Fields): string | false =>
   state !== 'OPEN' && `PR #${number} is not open (${state || 'unknown'})`
 
-/** The status knows the first two by their words, to tell GitHub's "UNKNOWN" from a real obstacle. */
+/** The status matches the words of the first two, to tell GitHub's "UNKNOWN" from a real obstacle. */
 export function mergeBlockers({ number, mergeable, mergeStateStatus, statusChecks }: Fields): string[] {
   const nonGreen = listOf(statusChecks)
     .map(recordOf)
@@ -57,7 +57,7 @@ export function mergeBlockers({ number, mergeable, mergeStateStatus, statusCheck
   )
 }
 
-/** GitHub names the fields of a check run and of a commit status differently. */
+/** GitHub uses different field names for check runs and commit statuses. */
 const normalizeChecks = (rollup: unknown) =>
   listOf(rollup)
     .map(recordOf)

@@ -1,4 +1,4 @@
-/** What the backend's CI proves, and where a person has to bring the proof by hand instead. Pure. */
+/** What the backend's CI proves, and which proof a person must add by hand. Pure. */
 import { type Fields, listOf, recordsOf, textOf } from '../../../base/json/fields'
 import { DOCUMENTS } from '../../batch'
 import { stepCommand } from '../../commands'
@@ -20,7 +20,7 @@ const RUN = values(
 )
 const JOB = values('name', 'status', 'conclusion', 'startedAt', 'completedAt', 'url')
 
-/** `found` is what was read from the code host, or a fixture of the same shape. */
+/** `found` comes from the code host, or from a fixture of the same shape. */
 export function normalizeBackendCiEvidence(found: Fields, source: string) {
   const { repo, branch, unavailableReason } = found
   const [runs, workflows] = [recordsOf(found.runs), recordsOf(found.workflows)]
@@ -95,10 +95,10 @@ export function normalizeBackendCiEvidence(found: Fields, source: string) {
   }
 }
 
-/** The runs come newest first. */
+/** The newest CI run, as `runs` come newest first. */
 export const findCiRun = (runs: Fields[]) => runs.find(({ workflowName }) => workflowName === 'CI')
 
-/** Of a run or a job. */
+/** The id of a run or a job. */
 export const idOf = ({ databaseId, id }: Fields): unknown => databaseId || id || null
 
 const isNamed = (pattern: RegExp) => (each: Fields) => pattern.test(textOf(each.name))
@@ -117,7 +117,7 @@ const summarizeAnnotations = (job: Fields) =>
     }))
     .filter(({ message }) => message)
 
-/** A job that never started because the account's bill is unpaid says nothing about the code. */
+/** A job that didn't start because of an unpaid bill says nothing about the code. */
 const findBillingBlockerAnnotation = (jobs: Fields[]) =>
   jobs
     .flatMap(job =>

@@ -1,4 +1,4 @@
-/** Judges the newest record that a person has left of verifying the backend on their own machine. */
+/** Judges the newest record of a person's verification of the backend on their own machine. */
 import { listOf } from '../../../base/json/fields'
 import { present } from '../../packet/wording'
 import { latestJsonReceipt, receiptPrefix } from '../../receipts/discovery'

@@ -1,4 +1,4 @@
-/** Takes stock of the proof that a merged batch owes. Its stages form a chain, and only the first gaps are told. */
+/** Lists the proof that a merged batch still needs. Its stages form a chain, and only the first gaps are reported. */
 import { type Fields, listOf } from '../../../base/json/fields'
 import { NO_AUTHORITY } from '../../batch'
 import { buildCompanyShapeStatus, type StatusPacket } from '../../packet/buildStatus'

@@ -1,4 +1,4 @@
-/** Asks the code host what the backend's CI has done. Every call only reads. */
+/** Reads the backend's CI results from the code host. Changes nothing there. */
 import { messageOf } from '../../../base/errors'
 import { type Fields, listOf, recordOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
@@ -25,7 +25,7 @@ export async function readBackendCiEvidence(run: StepRun) {
 async function readLive(run: StepRun, repo: string, branch: string): Promise<Fields> {
   const commands: string[] = []
 
-  /** What `parse` makes of the output, or why there is nothing. */
+  /** The output as read by `parse`, or the reason for the failure. */
   async function gh(args: string[], parse = parseJson): Promise<{ value?: unknown; failure?: string }> {
     const { command, status, ok, stdout, error } = await run.command(['gh', ...args], GH_TIMEOUT_MS)
     commands.push(command)
@@ -44,7 +44,7 @@ async function readLive(run: StepRun, repo: string, branch: string): Promise<Fie
     return listOf((await gh(['api', `/repos/${repo}/check-runs/${idOf(job)}/annotations`])).value)
   }
 
-  /** Where the details can't be had, the list's entry has to do. */
+  /** If the details can't be read, the list's entry is used. */
   async function withJobs(listed: Fields) {
     const { value } = await gh([
       'run',
@@ -87,7 +87,7 @@ async function readLive(run: StepRun, repo: string, branch: string): Promise<Fie
 
 const parseJson = (output: string): unknown => JSON.parse(output || 'null')
 
-/** Into a pipe the tool parts its columns with tabs, into a terminal with blanks. */
+/** The tool separates columns by tabs in a pipe, and by blanks in a terminal. */
 const parseWorkflowList = (output: string) =>
   present(...output.split('\n').map(line => line.trim())).map(raw => {
     const [name, state, id] = raw.split(raw.includes('\t') ? '\t' : / {2,}/)

@@ -1,4 +1,4 @@
-/** From a master that may be moving to a packet for each lane. A stage runs only while nothing blocks. */
+/** Leads from a possibly moving master to a packet for each lane. A stage runs only if nothing blocks. */
 import { MINUTE_MS } from '../../../base/durations'
 import { listOf, recordOf } from '../../../base/json/fields'
 import { PREFLIGHT_VALID_FOR_SECONDS } from '../../batch'
@@ -12,7 +12,7 @@ import { EXIT } from '../frame/step'
 import { CLEAN } from '../laneIntegration/trial'
 import { type Children, POST_GATE } from './children'
 
-/** A lane is integrated only on a fresh preflight, and the checks of a few lanes take longer than one stays fresh. */
+/** A lane is integrated only with a fresh preflight, which a few lanes' checks can outlast. */
 const PREFLIGHT_SERVES_MS = PREFLIGHT_VALID_FOR_SECONDS * 1000 - MINUTE_MS
 
 export async function runChain(root: string, lanes: string[], children: Children, now: () => number) {
@@ -31,7 +31,7 @@ export async function runChain(root: string, lanes: string[], children: Children
     block(unknown.length > 0 && `unknown lane(s): ${unknown.join(', ')}`)
   }
 
-  /** Enters a step that has run a preflight, and answers where that found master. */
+  /** Records a step that has run a preflight, and returns the master that this found. */
   async function enterGate(
     label: string,
     refresh: () => Promise<ChildAnswer>,
@@ -46,7 +46,7 @@ export async function runChain(root: string, lanes: string[], children: Children
     return { answer, sha }
   }
 
-  /** A hold is enough: the whole batch needn't be askable for a lane to be. */
+  /** A held gate is enough, as a lane doesn't need the whole batch to be askable. */
   async function findStableTarget() {
     const { answer, sha } = await enterGate('wait-stable', children.waitStable)
     target = sha ?? text(recordOf(answer.packet?.latest).targetBackendMasterSha)

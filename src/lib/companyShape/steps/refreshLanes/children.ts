@@ -1,4 +1,4 @@
-/** The four steps that a refresh of the lanes runs. Where the fixture has a step's packet, that stands in for the run. */
+/** The four steps that a refresh of the lanes runs. A step's packet in the fixture replaces its run. */
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
 import { type ChildAnswer, checkChildReceipt, fixtureChild, takeAsPrinted } from '../frame/childAnswer'
 import { flagsWhere } from '../frame/programs'

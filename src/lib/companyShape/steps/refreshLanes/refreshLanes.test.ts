@@ -39,7 +39,7 @@ interface Given {
   args?: string
   firstPreflight?: object
   lastPreflight?: object
-  /** Of the second of three lanes. */
+  /** For the second of three lanes. */
   integration?: object
   packet?: object
 }

@@ -1,4 +1,4 @@
-/** Brings the proof of every requested lane up to date with one command. It only runs other steps. */
+/** Updates the proof of all requested lanes with one command. It only runs other steps. */
 import { STATUS_COMMAND, stepCommand } from '../../commands'
 import { FEEDBACK_LANE_SEQUENCE } from '../../lanes'
 import { present } from '../../packet/wording'
@@ -73,7 +73,7 @@ export const refreshLanesStep: Step = {
   },
 }
 
-/** Never none, or a run that has proved nothing would be ready. */
+/** All lanes by default: a run of none would count as ready. */
 function requestedLanes(given: StepArguments): string[] {
   const { option, value = '' } = given.last('--lane', '--lanes') ?? {}
   const ids = option === '--lane' ? [value] : present(...value.split(',').map(id => id.trim()))
