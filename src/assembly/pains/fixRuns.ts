@@ -1,4 +1,4 @@
-/** Problems that a person flags in a chat. Only the runtime lives here; the work is done by a script. */
+/** Problems that a person reports in a chat. Only the runtime is here; a script does the work. */
 import { isAbsolute, join } from 'node:path'
 import { fixRunsFeature } from '../../features/pains/fixRuns'
 import { createExecutableSearch } from '../../lib/base/process/findExecutable'

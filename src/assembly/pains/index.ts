@@ -1,4 +1,4 @@
-/** The application's daily look at its own logs, of which only the timers are there from the start, and its fix runs. */
+/** The application's daily analysis of its own logs, of which only the timers start at once, and its fix runs. */
 import { startPainTimers } from '../../lib/pains/finder/painTimers'
 import type { Areas } from '..'
 import { assembleFixRuns } from './fixRuns'

@@ -1,4 +1,7 @@
-/** Starting, listing and stopping fix runs, and opening what an app build has made. A start was allowed natively before. */
+/**
+ * Starts, lists and stops fix runs, and opens the apps that they have built. The person has allowed each start in a
+ * native dialog.
+ */
 import { realpath } from 'node:fs/promises'
 import type { MainBridge } from '../../../bridge/main'
 import type { LocalCatalog } from '../../lib/apps/local/localCatalog'
@@ -19,11 +22,11 @@ export interface FixRunsNeeds {
   isTrustedSender: (message: PageMessage) => boolean
   runtime: NativeProblemLoopRuntime
   isInternalBuild: () => Promise<boolean>
-  /** The application's own source checkout; empty where there is none. */
+  /** The application's own source checkout; empty if there is none. */
   desktopSourceRoot: string
   findCliRoot: () => Promise<string>
   safeProjectPathAsync: (path: string) => Promise<string | null>
-  /** The tests of a project came with it, so a refusal counts whatever it was about. */
+  /** Asked first, as a run starts the project's own tests. A refusal counts, whatever the question was about. */
   mayTeamWork: FolderTrust['mayTeamWork']
   assertEditor: (windowId: number, threadId: string) => void
   activeTabOf: (message: PageMessage) => { url?: string; title?: string } | undefined

@@ -5,7 +5,7 @@ export function painFiles(dataFolder: string) {
   const file = (name: string) => join(dataFolder, 'pain', name)
   return {
     report: file('latest.json'),
-    /** A line for every report, and one for every step of a handoff. */
+    /** One line for every report and every step of a handoff. */
     history: file('history.jsonl'),
     sweeps: file('gates.jsonl'),
     checks: file('gate-checks.jsonl'),

@@ -1,4 +1,4 @@
-/** What the chat does with a request for a fix or an app. What this rejects with is shown at the composer. */
+/** How the chat answers a request for a fix or an app. A rejection is shown at the composer. */
 import { LOCAL_APP_BOUNDARY } from '../../lib/apps/local/purpose'
 import { sortedBy } from '../../lib/base/lists'
 import { hasEnded } from '../../lib/pains/fixRuns/stages'
@@ -30,17 +30,17 @@ export async function answerRequest(
   const question = personSays(text, attachments)
   await chats.editMessages(projectId, threadId, messages => [...messages, question])
   const listed = chats.state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)
-  // No turn will name it. A save that fails tells of it itself.
+  // Names the chat, as no turn will do so. A failed save shows itself.
   if (isUnnamed(listed?.title)) {
     const subject = { ...question, text: 'problem' in request ? request.problem : text }
     await chats.persistThread(projectId, threadId, { title: titleFromMessages([subject]) }).catch(() => {})
   }
 
-  /** Each answers what is to be said beside the run's own message. */
+  /** Each returns the text to show beside the run's own message. */
   async function start({ kind, problem, target }: Extract<ProblemRequest, { problem: string }>) {
     const project = projects.find(projectId)
     const projectPath = project?.kind === 'cloud' ? '' : (project?.path ?? '')
-    // Told before the person is asked to allow what can't begin.
+    // Checked first, so that the person isn't asked to allow a run that can't begin.
     if (!projectPath && (kind === 'app' || target === 'project'))
       return 'That needs a project on this computer. Open one, and ask again there.'
     const before = chats.state.getState().messagesByThread[threadId] ?? []
@@ -64,7 +64,7 @@ export async function answerRequest(
     const shown = (chats.state.getState().messagesByThread[threadId] ?? []).map(
       ({ meta }) => meta?.nativeProblemRun?.runId,
     )
-    // The lowest in the chat is the one that the person has just read of.
+    // The last one in the chat, of which the person has just read.
     const open = sortedBy(
       runs.filter(run => !hasEnded(run)),
       ({ runId }) => -shown.indexOf(runId),

@@ -14,7 +14,7 @@ export const contribution: Contribution = {
   chatHooks: workbench => ({
     takeMessage(message) {
       const { modelText, taskContext, redo } = message.options
-      // Only what the person has just said themselves.
+      // Only for messages that the person has just written.
       if (modelText || taskContext || redo) return undefined
       const { config } = accountOf(workbench).state.getState()
       const request = problemRequestFromText(message.text, config?.internalBuild)

@@ -1,4 +1,4 @@
-/** Keeps the messages of runs up to date in the chats that this window has read. The others catch up when they are read. */
+/** Updates the messages of runs in the chats that this window has read. Other chats are updated when they are read. */
 import { hasEnded } from '../../lib/pains/fixRuns/stages'
 import type { Message, NativeProblemRun } from '../../types'
 import type { Workbench } from '../frame'
@@ -19,7 +19,7 @@ export function followRuns(workbench: Workbench): void {
 
   function noteRead(read: Record<string, Message[]>, before: Record<string, Message[]>): void {
     if (read === before) return
-    // The run's next event tells the same.
+    // After a failure, the run's next event repeats the change.
     for (const [threadId, messages] of Object.entries(read))
       if (!before[threadId]) catchUp(threadId, messages).catch(() => {})
   }
@@ -36,11 +36,11 @@ export function showRun({ bridge, chats }: Workbench, run: NativeProblemRun): vo
   if (!messages || messages === known) return
   chats.state.setState({ messagesByThread: { ...messagesByThread, [threadId]: messages } })
 
-  // A chat that was deleted meanwhile is in no list, and a save would bring it back.
+  // Saving would restore a chat that was deleted meanwhile, which no list contains.
   const projectId = Object.keys(threadsByProject).find(id =>
     threadsByProject[id]?.some(({ id }) => id === threadId),
   )
-  // What isn't saved is caught up with when the chat is next read.
+  // An unsaved change is repeated when the chat is read next.
   if (projectId)
     bridge.upsertThreadMessage(projectId, threadId, runMessageIn(messages, runId)!).catch(() => {})
 }

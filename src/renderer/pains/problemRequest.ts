@@ -1,4 +1,4 @@
-/** Which messages are no turn for an engine, but ask for a fix or a small local app. In doubt a message is a turn. */
+/** Recognizes messages that ask for a fix or a small local app instead of a turn. In doubt, a message is a turn. */
 import { localAppPurpose } from '../../lib/apps/local/purpose'
 
 export type ProblemRequest =
@@ -6,7 +6,7 @@ export type ProblemRequest =
   | { kind: 'app' | 'fix'; problem: string; target: 'desktop' | 'project' }
 
 const POLITE = /^(can|could|would)\s+you\s+please\b/i
-/** The word alone: `app.py` is a file. */
+/** Only the separate word: `app.py` is a file. */
 const APP =
   /^(?:please\s+)?(?:build|create|make)\s+(?:me\s+)?(?:an?\s+)?(?:local\s+)?(?:nuvro\s+)?(.*?)(?<![./])\bapp\b(?![./-]\w)(.*)$/is
 const COMPARES = /\b(or|versus|vs)\b.*\bapp\b/is
@@ -14,7 +14,7 @@ const SOFTWARE = /\b(api|code|components?|functions?|tests?|widgets?|backend|fro
 const SOFTWARE_HEAD = /\b(for|in|of|react|python|android|ios|website)\b/i
 const OTHER_TAIL =
   /^\s*(icons?|logos?|mockups?|wireframes?|screenshots?|documentation)\b|\b(react|python|typescript|javascript|android|ios)\b/i
-/** Such as "make sure the app starts faster": that one is there already. */
+/** In "make sure the app starts faster", the app exists already. */
 const EXISTING_HEAD = /\b(the|this|that|our|my|your)\b/i
 const HESITATES =
   /\b(don['’]t|do not|not yet|not now|later|brainstorm(ing)?|maybe|examples?|if|could|would|should|discuss first|(just|only) planning|without (building|starting))\b/i
@@ -25,7 +25,7 @@ const FLAG =
   /^(?:please\s+)?(?:flag (?:a|this|the) problem|report (?:a|this|the) bug)(?:\s*[:,-]\s*|\s+)(.*)$/is
 const REPAIR =
   /^(please\s+)?(fix|repair|debug)\s+((this|our|the)\s+(app|browser)|nuvro|desktop app|app browser)\b/i
-/** A bug may well happen "without reporting an error". */
+/** Except "without reporting", as a bug may happen "without reporting an error". */
 const DECLINES = /\b(do not|don['’]t|not yet|without)\s+(fix|repair|flag|report(?!ing))/i
 const NAMES_DESKTOP = /\b(nuvro\s+(desktop|app|browser)|desktop app|(this|our|the)\s+(app|browser))\b/i
 
@@ -53,7 +53,7 @@ function fixRequest(text: string): ProblemRequest | undefined {
   const commanded = FIX_COMMAND.exec(text)?.[1]
   if (commanded !== undefined && /^(help)?$/i.test(commanded)) return { kind: 'help' }
   if (DECLINES.test(text)) return undefined
-  // Each form stands at the very beginning, so a question about one, or a quotation of one, is none.
+  // All patterns match only at the beginning, so questions about a command and quotations of one don't count.
   const problem = commanded ?? FLAG.exec(text)?.[1] ?? (REPAIR.test(text) ? text : undefined)
   if (problem === undefined) return undefined
   if (!problem) return { kind: 'help' }

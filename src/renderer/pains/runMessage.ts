@@ -1,4 +1,4 @@
-/** A run is one message of its chat, which is changed in place. */
+/** A run is a single message in its chat, which is updated in place. */
 import { hasEnded, type Stage } from '../../lib/pains/fixRuns/stages'
 import { preferredNativeProblemMessage } from '../../lib/threads/mergeMessages'
 import type { Message, NativeProblemRun } from '../../types'
@@ -33,7 +33,7 @@ export function problemRunText(run: NativeProblemRun): string {
 export const runMessageIn = (messages: readonly Message[], runId: string): Message | undefined =>
   messages.find(({ id, meta }) => id === messageIdOf(runId) || meta?.nativeProblemRun?.runId === runId)
 
-/** The very same list when the news is older than what it holds. */
+/** Returns the same list if it has a newer state already. */
 export function upsertProblemRunMessage(messages: Message[], run: NativeProblemRun): Message[] {
   const old = runMessageIn(messages, run.runId)
   const message: Message = {

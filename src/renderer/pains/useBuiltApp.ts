@@ -12,7 +12,10 @@ interface BuiltApp {
   isChecking?: boolean
 }
 
-/** A merged build counts as an app only while the catalog holds that very build. For one state of a run: give it a key. */
+/**
+ * A merged build counts as an app only if the catalog contains exactly that build. Needs a new `key` for each state of
+ * the run.
+ */
 export function useBuiltApp({ runId, sourceThreadId = '', stage }: NativeProblemRun) {
   const workbench = useWorkbench()
   const { bridge, navigation, projects } = workbench

@@ -1,4 +1,7 @@
-/** What a script says of itself in a comment near its top: `// launches: app (manual)`, `# launches: nothing (only reads)`. */
+/**
+ * Reads a script's declaration in a comment near its top: `// launches: app (manual)`, `# launches: nothing (only
+ * reads)`.
+ */
 const DECLARATION =
   /^\s*(?:\/\/|\*|#)\s*launches:\s*(?:(app)(?:\s*(\((?:mac-only|manual|release|(?:with|after) [^)]+)\)))?|nothing\s*\([^)]+\))/
 const LINES_READ = 20
@@ -14,6 +17,9 @@ export function launchDeclaration(script: string): string {
 
 export const launchesApp = (script: string): boolean => launchDeclaration(script).startsWith('app')
 
-/** Not one whose launch waits behind a flag or its other checks: that may run, and its own guard stops it in time. */
+/**
+ * False if the launch comes only with a flag or after other checks: such a script may run, as its own guard stops it in
+ * time.
+ */
 export const opensAppWhenRun = (script: string): boolean =>
   /^app(?! \((with|after) )/.test(launchDeclaration(script))

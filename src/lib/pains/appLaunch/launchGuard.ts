@@ -9,7 +9,7 @@ import { detectMachine } from '../../base/machine'
 export const ALLOW_ENV = 'TARQUEN_ALLOW_APP_LAUNCH'
 export const SKIP_PHRASE = 'skipped on this Mac: opens the app; runs in the no-screen lane'
 export const REFUSED_PHRASE = 'refused on this Mac: this would open the app'
-/** "Try again elsewhere". Never 0, or a check that didn't run would read as passed. */
+/** Means "try again elsewhere". Never 0, or a check that didn't run would count as passed. */
 export const APP_LAUNCH_SKIPPED_EXIT = 75
 
 export interface LaunchPlace {
@@ -27,7 +27,7 @@ export class AppLaunchRefused extends Error {
   }
 }
 
-/** `CI` alone is no leave on a Mac: shipping sets it on a person's own. */
+/** On a Mac `CI` isn't enough, as shipping sets it on a person's own. */
 export function appLaunchAllowed({
   env = process.env,
   platform = detectMachine(env).platform,
@@ -47,7 +47,7 @@ export function skipUnlessAppLaunchAllowed(
   return false
 }
 
-/** It takes both, so that another program's 75 stays a failure. */
+/** Requires both, so that another program's status 75 stays a failure. */
 export const skippedAppLaunch = (status: number | null, output: string): boolean =>
   status === APP_LAUNCH_SKIPPED_EXIT && output.includes(SKIP_PHRASE)
 
@@ -55,22 +55,22 @@ export function refuseUnlessAllowed(action: string, place?: LaunchPlace): void {
   if (!appLaunchAllowed(place)) throw new AppLaunchRefused(action)
 }
 
-/** Running a plain script opens nothing, so it is allowed everywhere. */
+/** Allowed everywhere, as running a plain script opens nothing. */
 export const runtimeScriptModeBinary = (): string => process.execPath
 
-/** The executable, for starting the application's main script. */
+/** The executable that runs the application's main script. */
 export function runtimeBinary(place?: LaunchPlace): string {
   refuseUnlessAllowed('starting the app runtime', place)
   return runtimeScriptModeBinary()
 }
 
-/** The launcher that builds what is missing and then becomes the application. */
+/** The launcher that builds missing files and then starts the application. */
 export function runtimeShim(repoRoot: string, place?: LaunchPlace): string {
   refuseUnlessAllowed('starting the app runtime', place)
   return join(repoRoot, 'tools/start.mjs')
 }
 
-/** Hands the leave on, so that a script which runs again inside the application passes its own guard. */
+/** Passes the permission on, so that a script that runs again inside the application passes its own guard. */
 export const launchEnv = (
   env: NodeJS.ProcessEnv,
   extra: NodeJS.ProcessEnv = {},

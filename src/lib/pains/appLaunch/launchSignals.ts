@@ -1,11 +1,11 @@
 /**
  * Finds the lines of a script that would open the application, whatever the script declares. The application opens
- * from its own launchers, and on Electron, whose API its shell shares.
+ * through its own launchers, or through Electron, whose API its shell shares.
  */
 export interface ScanOptions {
-  /** Paths of scripts that are known to open it. */
+  /** Paths of scripts that are known to open the application. */
   launchers?: string[]
-  /** Names of the package's scripts that run one of those. */
+  /** Names of package scripts that run a launcher. */
   scriptRunnerLaunchers?: string[]
   shell?: boolean
 }
@@ -21,7 +21,7 @@ const STARTS_PROCESSES = /\b(spawn|execFile|exec)(Sync)?\(/
 const RUN_LIKE = /\b(spawn|exec|fork|run|launch)\w*\(|(["'`])node\2|process\.execPath/
 const COMMENT = /^\s*(\/\/|\*|#)/
 
-/** The ways in which a script can start the runtime past the guard. */
+/** Ways for a script to start the runtime without the guard. */
 export const DIRECT_BINARY: Rule[] = [
   {
     sign: /["'`]\.bin["'`]\s*,.{0,80}["'`]electron(\.cmd)?["'`]/,
@@ -64,7 +64,7 @@ const IMPORT_RULES: Rule[] = [
   { sign: /\bruntime(Binary|Shim)\(/, reason: 'starts the runtime through the launch guard' },
 ]
 
-/** Harmless in a script that starts no process. */
+/** Matters only if the script starts processes. */
 const PROCESS_RULES: Rule[] = [
   {
     sign: /["'`]Contents["'`]\s*,\s*["'`]MacOS["'`]|Contents\/MacOS\/(Nuvro|Electron)\b/,
@@ -95,7 +95,7 @@ const WINDOW_RULES: Rule[] = [
   { sign: whenRunLike(OWN_LAUNCHER), reason: "starts the app's main script" },
 ]
 
-/** One text for each finding: "line 12: opens a visible browser". */
+/** One text per finding: "line 12: opens a visible browser". */
 export function appLaunchSignals(script: string, options: ScanOptions = {}): string[] {
   const rules = options.shell
     ? SHELL_RULES
@@ -115,7 +115,7 @@ export function appLaunchSignals(script: string, options: ScanOptions = {}): str
     )
 }
 
-/** The package's value is the path of its executable; taking some of its members is harmless. */
+/** The package's default value is the path of its executable; importing some of its members is harmless. */
 export function bareRuntimeImport(line: string): boolean {
   return /(?<!\}\s*=\s*)\brequire\(\s*["'`]electron["'`]\s*\)(?!\s*[.[])/.test(line)
 }

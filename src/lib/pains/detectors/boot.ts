@@ -29,7 +29,7 @@ export const detectBoot: Detector = ({ rowsOf }) => {
       owner: OWNERS.boot,
       events: slow.length + neverFinished,
       opportunities: boots,
-      // Of the slow ones only, so that a fast majority doesn't hide them.
+      // From slow boots only, so that a fast majority doesn't hide them.
       impact: slow.length > 0 ? latencyImpact(percentile(slowDurations, 0.5), BOOT_BUDGET_MS) : 0.6,
       basis: 'median slow boot against a 10s budget, log scale',
       times: timesOf(slow),
@@ -56,7 +56,10 @@ export const detectBoot: Detector = ({ rowsOf }) => {
   ]
 }
 
-/** Every window may time its loading from the same start: one that opens an hour later is no hour-long boot. */
+/**
+ * Several windows may report their loading time since the same start: one that opens an hour later is no hour-long
+ * boot.
+ */
 function distinctBoots(completions: Completion[]): Completion[] {
   const launches: Completion[] = []
   for (const row of sortedBy(completions, ({ ts }) => ts))

@@ -3,17 +3,17 @@ import type { TelemetryRow } from '../../telemetry/viewIncidents'
 import type { Finding } from '../finder/pain'
 import type { Sources } from '../finder/sources'
 
-/** The logs, cut to the window that is looked at. Only the listener's progress is whole. */
+/** The logs within the analysed period. Only the listener's progress is complete. */
 export interface AnalysisContext extends Pick<Sources, 'teamRuns' | 'gates' | 'gateChecks' | 'sleepWindows'> {
   now: number
   personName: string
   tel: TelemetryRow[]
-  /** The telemetry of these kinds, in the order of the log. */
+  /** The telemetry rows of these kinds, in log order. */
   rowsOf(...kinds: string[]): TelemetryRow[]
   progress: Fields[]
 }
 
-/** A finding without events is no pain: a detector needn't leave it out itself. */
+/** May include findings without events, which are dropped later. */
 export type Detector = (context: AnalysisContext) => Finding[]
 
 export const OWNERS = {
@@ -29,9 +29,9 @@ export const OWNERS = {
   teamRuns: 'validator',
 } as const
 
-/** Takes the pains that are in nobody's lane, and those whose owner can't run. */
+/** Gets pains without a responsible member, and those whose owner can't run. */
 export const FALLBACK_OWNER = 'health-sentinel'
 
-/** The name of the first rule whose pattern is found in the text. */
+/** The name of the first rule whose pattern matches the text. */
 export const firstMatch = <Name extends string>(rules: [Name, RegExp][], text: string): Name | undefined =>
   rules.find(([, pattern]) => pattern.test(text))?.[0]

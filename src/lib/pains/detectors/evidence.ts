@@ -1,8 +1,8 @@
-/** Rows of a log as the few numbers and short lists that a pain carries. */
+/** Summarizes log rows as the few numbers and short lists that a pain contains. */
 import { type Fields, numberOf } from '../../base/json/fields'
 import { sanitize } from '../finder/sanitize'
 
-/** The most frequent first. */
+/** Most frequent first. */
 export function countBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): [string, number][] {
   const counts = new Map<string, number>()
   for (const key of items.map(keyOf)) counts.set(key, (counts.get(key) ?? 0) + 1)
@@ -15,7 +15,7 @@ export const counted = <Item>(items: readonly Item[], keyOf: (item: Item) => str
     .slice(0, most)
     .map(([key, times]) => `${key} x${times}`)
 
-/** The most frequent texts, sanitised. A log repeats itself, so each is cleaned only once. */
+/** The most frequent texts, sanitized. Cleans equal texts only once, as logs are repetitive. */
 export function examplesOf(texts: unknown[], { longest, most }: { longest: number; most: number }): string[] {
   const clean = new Map([...new Set(texts)].map(text => [text, sanitize(text, longest)]))
   return counted(texts, text => clean.get(text)!, most)
@@ -26,5 +26,5 @@ export const numbersOf = (rows: readonly Fields[], field: string): number[] =>
 
 export const timesOf = (rows: readonly { ts: number }[]): number[] => rows.map(({ ts }) => ts)
 
-/** The same on every machine, whatever its language. */
+/** Independent of the machine's language. */
 export const compareTexts = (one: string, other: string): number => Number(one > other) - Number(one < other)

@@ -1,4 +1,4 @@
-/** The pains for which one row is one step, and says itself whether it failed. */
+/** The pains for which each row is one step and tells whether it has failed. */
 import { textOf } from '../../base/json/fields'
 import { sanitize } from '../finder/sanitize'
 import { type Detector, OWNERS } from './detector'

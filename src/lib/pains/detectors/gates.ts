@@ -1,4 +1,4 @@
-/** One pain for each test that is red on main. One that was red and has left the sweep stays a pain. */
+/** One pain for each test that fails on main. A failing test that disappears from the sweep stays a pain. */
 import { basename } from 'node:path'
 import { unique } from '../../base/lists'
 import { type Finding, GATE_SOURCE } from '../finder/pain'
@@ -6,7 +6,7 @@ import { type GateResult, SCRIPT_EXTENSION, type SweepRow } from '../gateSweep/g
 import { type Detector, FALLBACK_OWNER, firstMatch } from './detector'
 import { timesOf } from './evidence'
 
-/** A red test goes to the member whose lane its name names. */
+/** Finds a failing test's owner by words in its name. */
 const OWNER_RULES: [string, RegExp][] = [
   ['dozadur-irerod', /command|orb/i],
   ['voice-owner', /voice|ambient|listener|night-mode/i],
@@ -30,7 +30,7 @@ const OWNER_RULES: [string, RegExp][] = [
 export const detectGates: Detector = ({ gates: sweeps, gateChecks }) => {
   const latest = sweeps.at(-1)
   if (!latest) return []
-  // A check after the last sweep is the newer word on its test.
+  // Checks after the last sweep are newer than its results.
   const rechecks = gateChecks.filter(({ ts }) => ts > latest.ts).flatMap(({ results }) => results)
   const everRed = sweeps.flatMap(({ notOk }) => notOk)
 
@@ -77,7 +77,7 @@ function findingOf({ file, status, tail }: GateResult, redSweeps: SweepRow[], la
     firstCheck: isMissing
       ? `${file} was red and is no longer in the sweep. Restore it, or explain in the PR why it was removed on purpose.`
       : `Run HOME=$(mktemp -d) CI=1 node ${file} on a clean checkout of main and read the failure. Fix the code, or update the test to what main intends now; deleting or skipping it keeps this pain open.`,
-    // A source of its own, or the owner's next red test would look like this one under a new name.
+    // Separate for each test, or the owner's next failing test would look like this one under a new name.
     source: `${GATE_SOURCE}: ${file}`,
   }
 }

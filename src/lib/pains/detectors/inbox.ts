@@ -34,7 +34,7 @@ const TEXTS = {
 }
 
 export const detectInbox: Detector = ({ rowsOf }) => {
-  // An agent's copy that asks a stand-in for too much hurts nobody.
+  // Ignores an agent's copy whose fake backend lacks an answer, as this affects nobody.
   const rows = rowsOf('inbox_snapshot').filter(
     row => !(row.agentRun && /not in the fake/i.test(`${row.error}`)),
   )

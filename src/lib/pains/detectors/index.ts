@@ -10,7 +10,7 @@ import { detectTeamRuns } from './teamRuns'
 import { detectTurns } from './turns'
 import { detectViewIncidents } from './views'
 
-/** Handoffs are filed and judged under the ids that these give: a new id for an old pain reopens its fix. */
+/** Handoffs are filed and judged by the ids that these assign: a new id for an old pain reopens its fix. */
 export const DETECTORS: Detector[] = [
   detectInbox,
   detectBoot,

@@ -51,5 +51,5 @@ export const detectListener: Detector = ({ progress, personName, now }) => {
 
 const shareOf = (row: Fields | undefined) => numberOf(recordOf(row?.noise).noiseShare)
 
-/** Not a number when the row doesn't say. */
+/** NaN if the row has no time. */
 const progressTime = ({ at, date }: Fields): number => Date.parse(textOf(at || date))

@@ -12,7 +12,7 @@ const LAG_BUDGET_MS = 2000
 export const detectMainLoop: Detector = ({ rowsOf, sleepWindows: sleep }) => {
   const wasAwake = (row: TelemetryRow) =>
     !(sleep && row.ts >= sleep.from && rowSpansSleep(row, sleep.windows))
-  // An idle gap counts unless the sleep log explains it: a freeze that waits for something uses no processor either.
+  // An idle gap counts unless the sleep log explains it: a freeze that only waits uses no processor either.
   const gaps = rowsOf('main_loop_lag', 'main_loop_idle_gap')
   const lags = gaps.filter(({ maxLagMs }) => typeof maxLagMs === 'number')
   const overBudget = lags.filter(({ maxLagMs }) => Number(maxLagMs) > LAG_BUDGET_MS)

@@ -34,7 +34,7 @@ interface Failure {
 }
 
 export const detectTurns: Detector = ({ rowsOf }) => {
-  // An agent's copy finds its own unfinished turns at every start, and those are nobody's loss.
+  // Ignores agents' copies: they find their own unfinished turns at every start, which affects nobody.
   const rows = rowsOf('turn_start', 'turn_end', 'turn_receipt').filter(({ agentRun }) => !agentRun)
   const ofRequests = rows.filter(({ requestId }) => requestId)
   const turns = new Set(ofRequests.map(({ requestId }) => requestId)).size
@@ -69,7 +69,7 @@ export const detectTurns: Detector = ({ rowsOf }) => {
   })
 }
 
-/** One for each request: the first, unless only a later one says what went wrong. */
+/** One failure per request: the first, unless only a later one names the cause. */
 function failuresOf(rows: TelemetryRow[]): Failure[] {
   const byRequest = new Map<unknown, Failure>()
   for (const { ts, requestId, error, expectation, status } of rows.filter(hasFailed)) {

@@ -1,4 +1,4 @@
-/** Runs the detectors over the logs as they stood at some time: today's report, yesterday's trend, a fix's proof. */
+/** Runs the detectors over the logs up to a given time: for today's report, yesterday's trend, a fix's proof. */
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { DAY_MS } from '../../base/durations'
 import type { Fields } from '../../base/json/fields'
@@ -11,13 +11,13 @@ import type { Sources } from './sources'
 
 export const WINDOW_DAYS = 7
 
-/** What the handoff judges a fix with. */
+/** What the handoff needs to judge a fix. */
 export interface JudgeContext {
   windowDays: number
-  /** Every pain of the window that ends then, ranked. */
+  /** All pains in the period that ends at `time`, ranked. */
   analyzeAt(time: number): Promise<Pain[]>
   viewOpenedAfter(view: string, from: number, until: number): boolean
-  /** The time of the oldest telemetry row that can still be read. */
+  /** The time of the oldest readable telemetry row. */
   coverageFrom: number | null
 }
 
@@ -56,7 +56,7 @@ export function judgeContext(
   }
 }
 
-/** One view that could not be used lately comes before all background noise, whatever that scores. */
+/** A view that was recently unusable comes before all other pains, whatever their scores. */
 export function rank(pains: Pain[]): Pain[] {
   const isUrgent = ({ id, daysSinceLast }: Pain) =>
     Number(isViewIncident(id) && daysSinceLast !== null && daysSinceLast <= RECENT_DAYS)
@@ -73,13 +73,13 @@ export function rank(pains: Pain[]): Pain[] {
 async function analyze(context: AnalysisContext): Promise<Pain[]> {
   const pains: Pain[] = []
   for (const detect of DETECTORS) {
-    // All of them in one go would hold the thread for too long on a full log.
+    // Yields between detectors, which would together block the thread for too long.
     await nextTurn()
     try {
       const findings = detect(context).filter(({ events }) => events > 0)
       pains.push(...findings.map(finding => buildPain(finding, context.now)))
     } catch {
-      // Rows that one detector can't make sense of must not hide what the others find.
+      // Rows that break one detector must not hide the others' findings.
     }
   }
   return pains

@@ -1,4 +1,4 @@
-/** A pain is one kind of failure, scored by how often it happens and how much it hurts. Nobody labels anything. */
+/** A pain is one kind of failure, scored by its frequency and its effect, without manual labels. */
 
 import { DAY_MS } from '../../base/durations'
 import type { Fields } from '../../base/json/fields'
@@ -7,13 +7,13 @@ import { percentile } from '../../base/statistics'
 
 export const RECENT_DAYS = 2
 export const GATE_SOURCE = 'gate sweep'
-/** With this many affected events the volume is 1. */
+/** From this many affected events on, the volume is 1. */
 const VOLUME_FULL = 50
 
-/** The numbers that a fix must not move the wrong way, so that it can't win by throwing good data away. */
+/** Numbers that a fix must not worsen, so that it can't succeed by dropping good data. */
 export interface Guard {
   name: string
-  /** A field's name tells how it is compared: see `handoff/judgement.ts`. */
+  /** A field's name determines how it is compared: see `handoff/judgement.ts`. */
   value: Record<string, number | null>
   rule: string
 }
@@ -23,23 +23,23 @@ interface Description {
   title: string
   /** The slug of a member of the application's own team. */
   owner: string
-  /** Counts and short sanitised classes of errors, never what somebody wrote. */
+  /** Counts and short sanitized error classes, never text that a person wrote. */
   evidence: Fields
   guard: Guard
   firstCheck: string
   source: string
 }
 
-/** What a detector says of one kind of failure. */
+/** A detector's description of one kind of failure. */
 export interface Finding extends Description {
   events: number
-  /** Null when the log records only the bad case. */
+  /** Null if the log records only failures. */
   opportunities: number | null
   impact: number
   basis: string
-  /** When it happened. */
+  /** The times of the failures. */
   times: number[]
-  /** When it had a chance to. Without these it always has. */
+  /** The times at which the failure could have happened. If undefined, it always can. */
   exposure?: number[]
   proofNeeds?: string
 }
@@ -58,9 +58,9 @@ export interface Pain extends Description {
   lastSeen: string | null
   daysSinceLast: number | null
   active: boolean
-  /** It has been silent, but had no chance to happen either. */
+  /** The failure hasn't happened lately, but couldn't have happened either. */
   unobserved: boolean
-  /** Set when new evidence comes only if a person does something. */
+  /** Set if new evidence requires an action of a person. */
   proofNeeds: string | null
 }
 
@@ -93,7 +93,7 @@ export function buildPain(finding: Finding, now: number): Pain {
     impact: { value: impact, basis: finding.basis },
     lastSeen: lastSeen === null ? null : new Date(lastSeen).toISOString(),
     daysSinceLast: lastSeen === null ? null : Math.round(((now - lastSeen) / DAY_MS) * 10) / 10,
-    // Silence is a fix only where the failure still had its chances.
+    // No failures mean that it is fixed only if it could still have happened.
     active: isRecent || (lastSeen !== null && !isExposed),
     unobserved: !isRecent && !isExposed,
     evidence: finding.evidence,

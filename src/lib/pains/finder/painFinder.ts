@@ -1,6 +1,6 @@
 /**
- * The team's view of how the application itself is hurting. Once a day: sweep the gates, rank the pains, hand the worst
- * to their owners, write the report. Once an hour: follow the fixes.
+ * Finds what goes wrong in the application itself. Once a day: sweep the gates, rank the pains, give the worst to their
+ * owners, write the report. Once an hour: follow the fixes.
  */
 import { singleFlight } from '../../base/async/singleFlight'
 import { messageOf } from '../../base/errors'
@@ -17,7 +17,7 @@ import { sanitize } from './sanitize'
 import { loadSources, type SourcePlaces } from './sources'
 
 export interface PainFinderNeeds extends SourcePlaces {
-  /** Whose machine this is. */
+  /** The owner of this machine. */
   personName: string
   handoff?: PainHandoff
   sweep?: GateSweep
@@ -31,7 +31,7 @@ interface ReadOptions {
 }
 
 interface RunOptions extends ReadOptions {
-  /** False: nothing is written, and nothing handed over. */
+  /** With false, nothing is written or handed over. */
   write?: boolean
   handoff?: boolean
 }
@@ -59,11 +59,11 @@ export function createPainFinder(needs: PainFinderNeeds) {
     return report
   }
 
-  /** Null when today has its report. */
+  /** Null if today's report exists already. */
   const maybeRun = singleFlight(async (): Promise<PainReport | null> => {
     const stored = recordOf(await readJsonFileAsync(painFiles(dataFolder).report))
     if (stored.date === localDayKey(now())) return null
-    // Without today's sweep the report sees those that are on file.
+    // If this fails, the report uses earlier sweeps.
     await sweep?.maybeSweep().catch(() => {})
     return run()
   })
@@ -74,7 +74,7 @@ export function createPainFinder(needs: PainFinderNeeds) {
     return handoff.verify(id, { ...judge, nowMs: options.now ?? now() })
   }
 
-  /** A red test whose fix has merged is run again at once, so that its owner is free within the hour. */
+  /** A failing test is run again right after its fix has merged, so that its owner is free within the hour. */
   async function syncHandoffs(): Promise<LoopSummary | null> {
     if (!handoff) return null
     const summary = await handoff.sync()
@@ -94,7 +94,7 @@ export function createPainFinder(needs: PainFinderNeeds) {
   return { run, maybeRun, verifyHandoff, syncHandoffs }
 }
 
-/** The test of each handoff that has landed since that test was last checked, by the handoff's id. */
+/** By handoff id, the tests of landed fixes that haven't been checked since their landing. */
 async function uncheckedGateFixes(handoff: PainHandoff, sweep: GateSweep): Promise<Map<string, string>> {
   const due = new Map<string, string>()
   for (const { id, status, painId, landedAt, baseline } of (await handoff.load()).handoffs) {

@@ -10,13 +10,13 @@ export interface PainTimersNeeds {
   sinceLaunchMs: number
 }
 
-/** The report comes once the launch has settled, and at night. Answers the function that ends the timers. */
+/** The report is made some time after the launch, and at night. Returns the function that stops the timers. */
 export function startPainTimers({ painFinder, sinceLaunchMs }: PainTimersNeeds): () => void {
   const job = (name: 'maybeRun' | 'syncHandoffs') => () =>
     void painFinder()
       .then<unknown>(finder => finder[name]())
       .catch(() => {
-        // Nobody waits for it, and the next period tries again.
+        // A failure is ignored, as the next interval tries again.
       })
   const first = setTimeout(job('maybeRun'), Math.max(0, FIRST_RUN_MS - sinceLaunchMs)).unref()
   const hourly = setInterval(job('syncHandoffs'), SYNC_EVERY_MS).unref()

@@ -1,4 +1,4 @@
-/** The day's ranking, and how it is kept: the newest report whole, and one short line for each in the history. */
+/** The day's ranking, and its files: the complete newest report, and a history with one short line per report. */
 
 import { DAY_MS } from '../../base/durations'
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
@@ -79,7 +79,10 @@ export async function writeReport(dataFolder: string, report: PainReport): Promi
   await appendJsonLines(files.history, [historyLineOf(report)])
 }
 
-/** Red tests all score the same: a plain cut would keep the first of the alphabet, and leave owners without work. */
+/**
+ * All failing tests have the same score, so a plain cut would keep the alphabetically first, and leave owners without
+ * work.
+ */
 function ownersInTurn(pains: Pain[]): Pain[] {
   const turns = [...groupBy(pains, ({ owner }) => owner).values()].flatMap(own => [...own.entries()])
   return sortedBy(turns, ([turn]) => turn).map(([, pain]) => pain)

@@ -7,7 +7,10 @@ const REPLACEMENTS: [RegExp, (found: string) => string][] = [
   [/\s+/g, () => ' '],
 ]
 
-/** An error's text without what could name a person or open a door. It ends up in tasks and in members' inboxes. */
+/**
+ * Removes from an error's text whatever could identify a person or serve as a key, as it is copied into tasks and
+ * members' inboxes.
+ */
 export const sanitize = (text: unknown, longest = 80): string =>
   REPLACEMENTS.reduce((rest, [pattern, standIn]) => rest.replace(pattern, standIn), String(text ?? ''))
     .trim()

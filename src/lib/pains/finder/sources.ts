@@ -1,4 +1,4 @@
-/** The logs that pains are found in. They are only ever read. */
+/** The logs in which pains are found. Never written here. */
 import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readJsonLinesFile } from '../../base/files/jsonLinesFile'
@@ -11,14 +11,14 @@ const MAX_READ_BYTES = 8 * 2 ** 20
 
 export interface SleepLog {
   windows: SleepWindow[]
-  /** The log knows nothing of the time before. */
+  /** The log has no entries before this time. */
   from: number
 }
 
 export type TeamRunRow = Fields & { atMs: number }
 
 export interface Sources {
-  /** The names of those that were there. */
+  /** The names of the logs that exist. */
   used: string[]
   sleepWindows: SleepLog | null
   telemetry: Fields[]
@@ -45,7 +45,7 @@ export async function loadSources(places: SourcePlaces): Promise<Sources> {
       if (name) used.push(name)
       return rows
     } catch {
-      // The report tells of it by not naming it among its sources.
+      // A missing log shows in the report, as its name isn't among the sources.
       return []
     }
   }

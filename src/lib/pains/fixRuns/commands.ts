@@ -1,7 +1,7 @@
-/** Programs as the worker and its adapter run them: to their end, blocking. Never for the main process. */
+/** Runs programs for the worker and its adapter, and blocks until they end. Never used in the main process. */
 import { type SpawnSyncOptions, spawnSync } from 'node:child_process'
 
-/** A builder may have planted either in its checkout. */
+/** A builder may have planted hooks or a monitor in its checkout. */
 const NO_HOOKS = ['-c', 'core.hooksPath=/dev/null', '-c', 'core.fsmonitor=false']
 
 export interface Captured {
@@ -34,11 +34,11 @@ export function requireSuccess({ status, stdout, stderr }: Captured, operation: 
 export const runGit = (cwd: string, args: readonly string[], options?: CaptureOptions): Captured =>
   captured('git', [...NO_HOOKS, ...args], { ...options, cwd })
 
-/** Git in one folder. Each call says what it is for, which is what the person reads when it fails. */
+/** Git in one folder. `operation` describes the call, and begins the error that the person reads. */
 export const gitIn =
   (cwd: string) =>
   (operation: string, ...args: string[]): string =>
     requireSuccess(runGit(cwd, args), operation)
 
-/** Prints nothing in a clean checkout. */
+/** Its output is empty for a clean checkout. */
 export const FULL_STATUS = ['status', '--porcelain=v1', '--untracked-files=all']

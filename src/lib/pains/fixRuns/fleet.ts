@@ -1,4 +1,4 @@
-/** What we rely on of the fleet, the part of the command-line tool that runs engines in sealed checkouts. */
+/** What we use of the fleet, the part of the command-line tool that runs engines in sealed checkouts. */
 import { createRequire } from 'node:module'
 import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -6,10 +6,10 @@ import type { Fields } from '../../base/json/fields'
 import type { Captured } from './commands'
 
 export interface Fleet {
-  /** Answers a dispatch receipt. */
+  /** Returns a dispatch receipt. */
   runDispatchFlight(options: Fields): Promise<Fields>
   seedTrustedReviewDependencies(places: { worktreePath: string; sourceRoot: string }): unknown
-  /** The next flight lays it into the builder's checkout. */
+  /** The next flight copies the patch into the builder's checkout. */
   registerTrustedNativeRetryPatch(patch: string | null): void
   /** Copies the file at once. */
   registerTrustedNativeCodexAdapter(file: string): void
@@ -37,7 +37,7 @@ export interface CertifiedVerifiers {
 
 export async function loadFleet(cliRoot: string): Promise<Fleet> {
   const fleet = await loadModule<Fleet>(cliRoot, 'fleet')
-  // It tells its abilities in no other way.
+  // Searches the source text, as the fleet doesn't report its abilities.
   const flight = String(fleet.runDispatchFlight)
   if (!flight.includes('validatorModels') || !flight.includes('requiresIndependentValidator'))
     throw new Error(
@@ -49,7 +49,7 @@ export async function loadFleet(cliRoot: string): Promise<Fleet> {
 export const loadCertifiedVerifiers = (cliRoot: string) =>
   loadModule<CertifiedVerifiers>(cliRoot, 'auto-accept-certified')
 
-/** Of either kind of module, whatever its extension. */
+/** Loads a module of either kind, with any extension. */
 async function loadModule<Module>(cliRoot: string, name: string): Promise<Module> {
   let file: string
   try {

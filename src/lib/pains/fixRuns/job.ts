@@ -1,38 +1,38 @@
-/** The record of a fix run: the runtime keeps it in a job file, and the worker reads it there once. */
+/** The record of a fix run: the runtime saves it in a job file, which the worker reads once. */
 import type { NativeProblemRun } from '../../../types'
 import { textOf } from '../../base/json/fields'
 
-/** Whose task a fix of the application itself becomes. */
+/** The member who gets the task if the application itself is fixed. */
 export const DESKTOP_OWNER = 'dozadur-irerod'
 export const GATE_PATH = 'scripts/native-problem-verify.js'
 
 export interface RunRequest extends Pick<NativeProblemRun, 'kind' | 'catalogProjectPath'> {
-  /** The repository that is fixed. */
+  /** The repository to fix. */
   projectPath: string
   sourceThreadId: string
   problem: string
   target: 'desktop' | 'project'
-  /** Who gets the task, and who was asked. */
+  /** The member who gets the task, and the one who was asked. */
   member?: string
   sourceMember?: string
-  /** Where the command-line tool with its fleet is installed. */
+  /** The installation folder of the command-line tool with its fleet. */
   cliRoot: string
   catalogRoot?: string
-  /** The page that the person had before them. */
+  /** The page that the person had open. */
   browser?: { url: string; title: string } | null
 }
 
 export interface RunRecord extends RunRequest, Omit<NativeProblemRun, keyof RunRequest> {
-  /** The copy of the application that works on it, and when that one started: several share these files. */
+  /** The copy of the application that works on the run, with its start time, as several copies share these files. */
   ownerPid?: number
   ownerStart?: string
-  /** The worker's, while it runs. */
+  /** The worker's process id, while it runs. */
   pid?: number
 }
 
 export type Job = RunRecord & { jobFile: string }
 
-/** What a worker tells of itself. */
+/** What a worker reports about itself. */
 export type Progress = Partial<
   Pick<NativeProblemRun, 'stage' | 'message' | 'taskId' | 'buildEngine' | 'reviewEngine' | 'commit'>
 >
@@ -43,7 +43,7 @@ const PUBLIC_KEYS = [
   'commit', 'updatedAt', 'kind', 'appSlug', 'catalogProjectPath',
 ] as const
 
-/** All of a run that leaves the main process. */
+/** The only fields of a run that leave the main process. */
 export const publicRun = (record: RunRecord) =>
   Object.fromEntries(
     PUBLIC_KEYS.flatMap(key => (record[key] === undefined ? [] : [[key, record[key]]])),

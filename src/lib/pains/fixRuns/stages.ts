@@ -2,7 +2,7 @@ import type { NativeProblemRun } from '../../../types'
 
 export type Stage = NativeProblemRun['stage']
 
-/** In the order that settles which of two copies of the same moment is the later. */
+/** In order: of two copies with the same time, the one further on is newer. */
 export const OPEN_STAGES: readonly Stage[] = ['queued', 'building', 'reviewing', 'verifying', 'landing']
 const FINAL_STAGES: readonly Stage[] = ['merged', 'blocked', 'stopped']
 

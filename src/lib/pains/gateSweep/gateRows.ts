@@ -1,4 +1,4 @@
-/** What the sweep script prints, and the rows that are kept of it. */
+/** The sweep script's output, and the rows that are saved from it. */
 import { type Fields, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { sortedBy } from '../../base/lists'
@@ -7,9 +7,9 @@ export const SCRIPT_EXTENSION = /\.[cm]?[jt]s$/
 const LONGEST_TAIL = 300
 
 export interface GateResult {
-  /** From the root of the checkout. */
+  /** Relative to the checkout. */
   file: string
-  /** Whatever isn't "ok" is red. */
+  /** Anything but "ok" means failed. */
   status: string
   tail: string
 }
@@ -38,7 +38,7 @@ export interface CheckRow extends Stamp {
   results: GateResult[]
 }
 
-/** The last receipt in the script's output. All else that it prints is noise. */
+/** The last receipt in the script's output. Everything else is ignored. */
 export function parseSweep(output: string): SweepReceipt | null {
   for (const line of output.split('\n').reverse()) {
     if (!line.trimStart().startsWith('{')) continue
@@ -58,7 +58,7 @@ export const sweepRow = ({ total, ok, results }: SweepReceipt, head: string, ts:
   notOk: results.filter(({ status }) => status !== 'ok'),
 })
 
-/** A test that the script no longer runs comes back missing, never green. */
+/** A test that the script no longer runs is reported as missing, never as passed. */
 export const checkRow = (
   wanted: string[],
   { results }: SweepReceipt,
@@ -72,7 +72,7 @@ export const checkRow = (
   ),
 })
 
-/** Of the lines of `gates.jsonl`, the oldest first. */
+/** From the lines of `gates.jsonl`, oldest first. */
 export const sweepRowsOf = (lines: Fields[]): SweepRow[] =>
   rowsOf('gate_sweep', lines, ({ total, ok, files, notOk }) => ({
     total: numberOf(total),
@@ -81,7 +81,7 @@ export const sweepRowsOf = (lines: Fields[]): SweepRow[] =>
     notOk: resultsOf(notOk),
   }))
 
-/** Of the lines of `gate-checks.jsonl`, the oldest first. */
+/** From the lines of `gate-checks.jsonl`, oldest first. */
 export const checkRowsOf = (lines: Fields[]): CheckRow[] =>
   rowsOf('gate_check', lines, ({ results }) => ({ results: resultsOf(results) }))
 

@@ -1,6 +1,6 @@
 /**
- * Runs the unit gates of the application's own source on a throw-away copy of `origin/main`: all of them once a day, and
- * single ones when their fix has merged. The checkout's own `scripts/gate-sweep` knows which there are.
+ * Runs the unit gates of the application's own source on a temporary copy of `origin/main`: all of them once a day, and
+ * single ones after their fix has merged. The checkout's `scripts/gate-sweep` lists them.
  */
 import { mkdir, mkdtemp, rm, symlink } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -22,7 +22,7 @@ const CHECK_TIMEOUT_MS = 10 * MINUTE_MS
 const GATE_TIMEOUT_MS = MINUTE_MS
 const LOCK_STALE_MS = 130 * MINUTE_MS
 const TAIL_BYTES = 256 * 1024
-/** The receipt comes last, and the newest output is what is kept. */
+/** Only the end of a longer output is kept, which contains the receipt. */
 const MAX_OUTPUT = 4 * 2 ** 20
 const FOLDER_PREFIX = 'tarquen-gates-'
 
@@ -42,7 +42,7 @@ interface GateRun<Outcome> {
   name: 'sweep' | 'check'
   args: string[]
   timeoutMs: number
-  /** Stores the row, while the lock is still held. */
+  /** Saves the row before the lock is released. */
   keep(receipt: SweepReceipt, head: string): Promise<Outcome>
 }
 
@@ -52,7 +52,7 @@ export function createGateSweep(needs: GateSweepNeeds) {
   const { resolveTeamRoot, agentPathEnv, runProcessCapture, now = Date.now } = needs
   const files = painFiles(needs.dataFolder)
 
-  /** Null when today has its sweep. One that was skipped leaves no mark. */
+  /** Null if today's sweep was done. A skipped one isn't recorded. */
   async function maybeSweep() {
     const last = await lastSweepMs()
     if (last && localDayKey(last) === localDayKey(now())) return null
@@ -68,7 +68,7 @@ export function createGateSweep(needs: GateSweepNeeds) {
     })
   }
 
-  /** Null when none of the files is a gate. */
+  /** Null if none of the files is a gate. */
   async function checkGates(tests: string[]) {
     const wanted = unique(tests).filter(
       file => /^scripts\/test-[^/]+$/.test(file) && SCRIPT_EXTENSION.test(file),
@@ -100,7 +100,7 @@ export function createGateSweep(needs: GateSweepNeeds) {
     const root = await resolveTeamRoot()
     if (!root) return { skipped: 'no team checkout found' }
 
-    // A quit in the middle of a sweep leaves its copy behind. The lock says where.
+    // A quit during a sweep leaves its copy behind, whose path is in the lock.
     let abandoned = ''
     function isStale(holder: Holder) {
       const hasDied = holderHasDied(holder)
@@ -124,15 +124,15 @@ export function createGateSweep(needs: GateSweepNeeds) {
   async function runOnMain<Outcome>(root: string, folder: string, gates: GateRun<Outcome>) {
     const [copy, home] = [join(folder, 'main'), join(folder, 'home')]
     await mkdir(home)
-    // Without a network, the main that was last seen is swept.
+    // Offline, this uses the last fetched main.
     await run(root, 'git', ['fetch', '-q', 'origin', 'main'], { timeoutMs: 2 * MINUTE_MS })
     const added = await run(root, 'git', ['worktree', 'add', '-q', '--detach', copy, 'origin/main'])
     if (!added.ok) return { skipped: 'could not check out origin/main' }
-    // Without the link, the tests that need a package go red and say so.
+    // If this fails, the tests that need packages fail and say so.
     await symlink(join(root, 'node_modules'), join(copy, 'node_modules')).catch(() => {})
     const head = (await run(copy, 'git', ['rev-parse', 'HEAD'])).stdout.trim()
 
-    // In a home of their own, the tests can't write into the telemetry that pains are found in.
+    // With a separate home folder, the tests can't write into the telemetry in which pains are found.
     const { ELECTRON_RUN_AS_NODE: _, ...inherited } = agentPathEnv()
     const env = { ...inherited, HOME: home, CI: '1' }
     const script = [
@@ -149,13 +149,13 @@ export function createGateSweep(needs: GateSweepNeeds) {
     return gates.keep(receipt, head)
   }
 
-  /** Neither git nor `rm` follows the link to the packages. What can't be removed is the system's to clear away. */
+  /** Neither git nor `rm` follows the link to the packages. The system clears away what is left. */
   async function discard(root: string, folder: string) {
     await run(root, 'git', ['worktree', 'remove', '--force', join(folder, 'main')])
     await rm(folder, { recursive: true, force: true }).catch(() => {})
   }
 
-  /** Tied, so that a time limit or a quit also ends whatever a test has started. */
+  /** A tied process, so that a time limit or a quit also ends everything that a test has started. */
   const run = (cwd: string, command: string, args: string[], options = {}) =>
     runProcessCapture(command, args, {
       cwd,
@@ -171,6 +171,6 @@ export function createGateSweep(needs: GateSweepNeeds) {
 
 const isSweepFolder = (path: string) => dirname(path) === tmpdir() && basename(path).startsWith(FOLDER_PREFIX)
 
-/** Null when it was killed, -1 when it never started. */
+/** Null if it was killed, -1 if it didn't start. */
 const exitCodeOf = ({ status, signal, timedOut }: ProcessCapture) =>
   timedOut || signal ? null : (status ?? -1)

@@ -1,4 +1,4 @@
-/** Which pain is handed over next. A view incident has a lane of its own beside the regular pains. */
+/** Chooses the next pain to hand over. View incidents have a separate slot beside regular pains. */
 import { FALLBACK_OWNER } from '../detectors/detector'
 import { isViewIncident } from '../finder/pain'
 import type { PainReport, RankedPain } from '../finder/report'
@@ -12,7 +12,7 @@ export type Candidate = RankedPain & { routedFrom?: string }
 
 export interface Choice {
   candidate: Candidate | null
-  /** Why there is none. */
+  /** Why there is no candidate. */
   reason: string | null
   skipped: { id: string; why: string }[]
 }

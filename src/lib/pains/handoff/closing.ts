@@ -1,4 +1,7 @@
-/** Acts on the judgement of landed fixes: a proven one frees its owner, one that didn't hold goes back with the reasons. */
+/**
+ * Applies the judgement of landed fixes: a proven one frees its owner, and one that didn't help goes back with the
+ * reasons.
+ */
 
 import { localDayKey } from '../../base/text/localDay'
 import type { JudgeContext } from '../finder/analysis'
@@ -10,7 +13,10 @@ import { ownerInboxLine, ownerTags } from './texts'
 
 const CHECKS_KEPT = 14
 
-/** With `ids`, those are judged at once; without, all that landed before today, so that logs follow the landing. */
+/**
+ * With `ids`, judges those at once; without, all that landed before today, so that there are logs from after the
+ * landing.
+ */
 export async function closeLoops(pass: Pass, judge: JudgeContext, at: number, ids?: string[]): Promise<void> {
   const date = localDayKey(at)
   for (const handoff of pass.state.handoffs) {

@@ -1,4 +1,4 @@
-/** Pull requests, through `gh`. These two calls are all that the handoff sends off this machine. */
+/** Pull requests, through `gh`. Nothing else of the handoff leaves this machine. */
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/json/fields'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { parseJsonOut } from '../../productCli/cliJsonOutput'
@@ -16,7 +16,7 @@ export function createCodeHost(runProcessCapture: RunProcessCapture) {
     runProcessCapture('gh', args, { cwd, timeoutMs, forceKillAfterMs: 1, maxOutput: Infinity, isTied: true })
 
   return {
-    /** Null when there is no answer, which is not the same as no pull requests. */
+    /** Null without an answer, which doesn't mean that there are no pull requests. */
     async listPullRequests(root: string): Promise<PullRequest[] | null> {
       const search = ['--state', 'all', '--limit', '40', '--search', 'pain in:body']
       const { ok, stdout } = await gh(root, ['pr', 'list', ...search, '--json', FIELDS], 30_000)
@@ -24,7 +24,7 @@ export function createCodeHost(runProcessCapture: RunProcessCapture) {
       return Array.isArray(listed) ? listed.map(recordOf).map(pullRequestOf) : null
     },
 
-    /** The host refuses when somebody has pushed since `head`. */
+    /** The host refuses if somebody has pushed since `head`. */
     mergePullRequest: (root: string, number: number, head: string) =>
       gh(root, ['pr', 'merge', `${number}`, '--merge', '--match-head-commit', head], 60_000),
   }

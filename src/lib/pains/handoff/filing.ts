@@ -1,4 +1,4 @@
-/** Gives pains to owners: a task, and a line at the top of their inbox. */
+/** Assigns pains to owners, each with a task and a line at the top of their inbox. */
 
 import { unique } from '../../base/lists'
 import { FALLBACK_OWNER } from '../detectors/detector'
@@ -11,7 +11,7 @@ import { type Pass, stampOf, tell } from './pass'
 import { whyNotRunnable } from './teamRoot'
 import { ownerInboxLine, ownerTags } from './texts'
 
-/** One at a time, so that each makes its owner busy for the next choice. */
+/** One at a time, as each makes its owner busy for the next choice. */
 export async function fileEligible(pass: Pass, report: PainReport, judge: JudgeContext): Promise<void> {
   const runnable = new Set<string>()
   for (const slug of unique([FALLBACK_OWNER, ...report.pains.map(({ owner }) => owner)]))
@@ -21,7 +21,7 @@ export async function fileEligible(pass: Pass, report: PainReport, judge: JudgeC
   let painIds: string[] | undefined
   const passedOver = new Map<string, string>()
   let reason: string | null = null
-  // One more than the cap, for a view incident.
+  // Allows one more than the cap, for a view incident.
   while (!reason && filed.length <= DAILY_CAP) {
     const choice = pickCandidate(report, pass.state.handoffs, slug => runnable.has(slug))
     for (const { id, why } of choice.skipped) passedOver.set(id, why)
@@ -38,7 +38,7 @@ export async function fileEligible(pass: Pass, report: PainReport, judge: JudgeC
   Object.assign(pass.events, { filed: filedAll[0] ?? null, skipped, reason, filedAll })
 }
 
-/** Work that nobody has begun doesn't wait for an owner who can't run. */
+/** Reassigns work that hasn't begun if its owner can't run. */
 export async function moveStuck(pass: Pass): Promise<void> {
   const { root, state, tasks, history } = pass
   if (await whyNotRunnable(root, FALLBACK_OWNER)) return

@@ -1,4 +1,4 @@
-/** Every handoff that was ever filed, in `handoffs.json`. */
+/** All handoffs ever filed, in `handoffs.json`. */
 import { copyFile } from 'node:fs/promises'
 import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
@@ -11,7 +11,7 @@ export const STEP_IN_KINDS = ['relay', 'review', 'fix'] as const
 
 export interface HandoffState {
   schema: typeof SCHEMA
-  /** Pull requests from before never count as relayed by a person. */
+  /** Earlier pull requests never count as relayed by a person. */
   startedAt: string
   handoffs: Handoff[]
   unlinkedStepIns: StepIn[]
@@ -25,13 +25,13 @@ export interface Handoff {
   title: string
   filedAt: string
   filedDate: string
-  /** Reopened is as open; only proven is final. */
+  /** `reopened` means open again; only `proven` is final. */
   status: 'open' | 'in_review' | 'landed' | 'reopened' | 'proven'
   teamRoot: string
   baseline: Baseline
   task: TaskLink | null
   prs: PullRequestRecord[]
-  /** Those that have been taken as landed. */
+  /** The numbers of the pull requests that have counted as landed. */
   judgedPrs: number[]
   landedAt: string | null
   checks: ({ date: string } & Pick<
@@ -41,18 +41,18 @@ export interface Handoff {
   stepIns: StepIn[]
   reopenCount: number
   events: { event: string; at: string }[]
-  /** The pain's own owner, who could not run when it was filed. */
+  /** The pain's own owner, if they couldn't run when it was filed. */
   routedFrom?: string
   movedFrom?: { owner: string; at: string; why: string }[]
   review?: { routedAt: string; pr: number; reviewer: string }
-  /** The commit that the reviewer passed, by the number of the pull request. */
+  /** The commits approved by the reviewer, by pull request number. */
   reviewedHeads?: Record<number, string>
   autoMerge?: { pr: number; headOid: string; at: string; ok: boolean; error: string | null }
   mergeHold?: string | null
   provenAt?: string
 }
 
-/** The pain as it was filed. */
+/** The pain's values when it was filed. */
 export interface Baseline {
   score: number
   rank: number
@@ -63,13 +63,13 @@ export interface Baseline {
   source: string
   generatedAt: string
   windowDays: number
-  /** Of all pains of that window, so that one which changes its id is noticed. */
+  /** The ids of all pains in that period, to detect a pain that only changes its id. */
   painIds: string[]
 }
 
 export interface TaskLink {
   id: string
-  /** As it is shown to people. */
+  /** The task's id as people see it. */
   ref: string
 }
 
@@ -84,17 +84,17 @@ export interface PullRequestRecord {
   commitOids: string[]
   humanCommits: string[]
   runCommits: { oid: string; engine: string | null; runEndedAt: string }[]
-  /** All that ever counted as a person's. */
+  /** All commits that ever counted as a person's. */
   flaggedCommits?: string[]
-  /** The head as it was last seen while the review was still open. */
+  /** The latest head seen while the review was open. */
   headUnderReview?: string
-  /** The head as it was last listed, and when. */
+  /** The latest listed head, and its time. */
   lastSeen?: { head: string; at: number }
-  /** A pass on the task from before this time was meant for an earlier head, or for another pull request. */
+  /** An earlier pass on the task was for another head or pull request. */
   passesCountFrom?: number
 }
 
-/** A person had to act. */
+/** A case in which a person had to act. */
 export interface StepIn {
   key: string
   kind: (typeof STEP_IN_KINDS)[number]
@@ -105,10 +105,10 @@ export interface StepIn {
 
 export const isOpen = ({ status }: Handoff): boolean => status !== 'proven'
 
-/** Its owner has it, and no fix is under review. */
+/** The owner must still deliver a fix, and none is under review. */
 export const awaitsFix = ({ status }: Handoff): boolean => status === 'open' || status === 'reopened'
 
-/** A file that can't be understood reads as a fresh state, and is set aside before that replaces it. */
+/** An invalid file reads as a new state, and is set aside before it is replaced. */
 export async function openHandoffState(file: string, now: number) {
   const read = await readJsonStrict(file)
   if (!read.ok && !read.corrupt) throw new Error(read.error)

@@ -1,4 +1,4 @@
-/** Every step is written down as it happens, so that loops which closed without a person can be counted. */
+/** Records every step as it happens, so that the handoffs that closed without a person can be counted. */
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import { localDayKey } from '../../base/text/localDay'
 import { lineStart } from '../../base/text/plainText'
@@ -24,7 +24,7 @@ export function createHistory(file: string, state: HandoffState, now: () => numb
   return {
     log,
 
-    /** Once, however many passes see it. */
+    /** Records each step-in only once, however often it is seen. */
     async addStepIn(
       handoff: Handoff | undefined,
       { kind, source }: StepInName,

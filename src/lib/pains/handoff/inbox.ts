@@ -1,4 +1,4 @@
-/** Our lines in a member's `feedback.md`. Each is named by a tag in brackets, and a tag is never written twice. */
+/** Our lines in a member's `feedback.md`. A tag in brackets identifies each, and is never written twice. */
 import { changeDeskFile } from '../../members/desk/deskFiles'
 import { memberFeedbackInboxPath } from '../../members/desk/feedbackInbox'
 import { readTextUnlessMissing } from '../../projects/ownFiles'
@@ -16,7 +16,9 @@ export function inboxOf(root: string, slug: string) {
   const file = memberFeedbackInboxPath(root, slug)
 
   return {
-    /** As the first item of the section, which the member takes as its next goal. True when it was written. */
+    /**
+     * Adds the line as the section's first item, which the member takes as its next goal. Returns whether it was new.
+     */
     async insert({ tag, line }: InboxLine): Promise<boolean> {
       const title = `# ${slug} — feedback inbox (read FIRST, before self-picked work)`
       let isNew = false
@@ -32,7 +34,7 @@ export function inboxOf(root: string, slug: string) {
       return CHECKED.test(text.split('\n').find(line => line.includes(tag)) ?? '')
     },
 
-    /** Every open line that holds one of these texts. */
+    /** Ticks every open line that contains one of these texts. */
     async checkOff(tags: string[], note: string): Promise<void> {
       const isMeant = (line: string) => UNCHECKED.test(line) && tags.some(tag => line.includes(tag))
       const checked = (line: string) => `${line.replace(UNCHECKED, '$1[x]').trimEnd()} (${note})`
@@ -50,7 +52,7 @@ function withItem(lines: string[], line: string): string {
   if (!lines.some(known => HEADING.test(known))) lines.push('', '## Inbox', '')
   let place = lines.findIndex(known => HEADING.test(known)) + 1
   while (place < lines.length && /^\s*(<!--|$)/.test(lines[place]!)) place++
-  // The file ends with a line feed, or what others append would join our line.
+  // The file must end with a line feed, or text that others append would join our line.
   lines.splice(place, 0, ...(place === lines.length ? [line, ''] : [line]))
   return lines.join('\n')
 }

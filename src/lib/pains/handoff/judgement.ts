@@ -1,6 +1,6 @@
 /**
- * A landed fix isn't taken on trust. Its score must fall, and not because rows were left out, moved under another id or
- * stopped arriving.
+ * Verifies a landed fix. The pain's score must fall, and not because rows were dropped, got another id or no longer
+ * arrive.
  */
 
 import { DAY_MS } from '../../base/durations'
@@ -19,9 +19,9 @@ export interface Judgement {
   guardHeld: boolean
   fell: boolean
   baselineScore: number
-  /** 0 when the pain is gone. */
+  /** 0 if the pain is gone. */
   score: number
-  /** The window of the filing, scored by today's detectors. */
+  /** The score of the period before the filing, computed by the current detectors. */
   sameWindowScore: number | null
   reasons: string[]
   notes: string[]
@@ -29,11 +29,11 @@ export interface Judgement {
 
 type DropRule = (kind: 'count' | 'ratio' | null, before: number, after: number | null) => boolean
 
-/** The same rows under new code: any lower count is rows that are no longer counted. */
+/** For the same rows with new code, in which a lower count means that rows were dropped. */
 const dropsInSameWindow: DropRule = (kind, before, after) =>
   kind === 'count' && (after === null || after < before)
 
-/** New rows: counts may wander. */
+/** For new rows, whose counts may vary. */
 const dropsInLiveWindow: DropRule = (kind, before, after) =>
   kind === 'count'
     ? before > 0 && (after === null || after < before * LIVE_COUNT_FLOOR)
@@ -125,7 +125,7 @@ async function checkFilingWindow(handoff: Handoff, judge: JudgeContext) {
   return { ...found, sameWindowScore: pain.score }
 }
 
-/** The ids of new pains of the same owner from the same log; empty when there are none. */
+/** New pains of the same owner from the same log, which may be this one under another id; empty if there are none. */
 const lookalikesIn = (pains: Pain[], { painId, owner, baseline }: Handoff): string =>
   pains
     .filter(pain => pain.owner === owner && pain.source === baseline.source)

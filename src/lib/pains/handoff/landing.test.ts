@@ -29,7 +29,7 @@ async function underReview(commits = [commit('a')]) {
     id,
     ref: task!.ref,
     merges: () => pains.gh.calls().flatMap(args => (args[1] === 'merge' ? args.join(' ') : [])),
-    /** Answers the steps that the next pass takes after this change of the pull request. */
+    /** Returns the steps of the next pass after this change of the pull request. */
     async after(changes: object = {}) {
       const before = pains.steps().length
       pains.gh.putPull({ number: 7, ...changes })

@@ -1,6 +1,6 @@
 /**
- * Merges a pull request that the reviewer has passed, at exactly the commit that was passed. The repository requires no
- * checks of its own, so every gate is here. Whatever stops one is looked at again in the next pass.
+ * Merges a pull request that the reviewer has passed, at exactly the approved commit. The repository itself requires no
+ * checks, so all gates are here. A stopped merge is tried again in the next pass.
  */
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { percentile } from '../../base/statistics'
@@ -13,7 +13,7 @@ import { type Pass, stampOf, tell } from './pass'
 import { autolandOn, REVIEWER } from './teamRoot'
 import { askInboxLine, rereviewInboxLine, reviewTag } from './texts'
 
-/** Money, releases, security and continuous integration are landed by a person. */
+/** Only a person merges changes to money, releases, security and continuous integration. */
 const PROTECTED_PATH_RE =
   /(^|\/)(\.github|payment|billing|stripe|security|auth|release|publish|deploy|scripts\/validate-[^/]*$)/i
 
@@ -37,12 +37,12 @@ export async function landReviewed(pass: Pass, handoff: Handoff, pr: PullRequest
   } else await merge(pass, handoff, pr)
 }
 
-/** Null while the first review has not passed. */
+/** Null until the first review has passed. */
 async function reviewedHead(pass: Pass, handoff: Handoff, pr: PullRequest): Promise<string | null> {
   const record = recordFor(handoff, pr)
   const stored = handoff.reviewedHeads?.[pr.number]
   const tag = reviewTag(handoff, pr.number)
-  // A tick by hand doesn't say when it was made. It can't vouch for a commit that was first seen after it.
+  // A manual tick has no time, so it can't approve a commit that was first seen after it.
   if (await inboxOf(pass.root, REVIEWER).isDone(tag)) return stored ?? record.headUnderReview ?? 'main'
   if (pr.head) record.headUnderReview = pr.head
 
@@ -61,8 +61,8 @@ async function passesRereview(pass: Pass, handoff: Handoff, pr: PullRequest, rev
 }
 
 /**
- * The reviewer works in another checkout and can't tick its line here: a pass on the task does. Answers its time. It
- * names no pull request and no commit, so it counts only for what the reviewer can have had before it.
+ * The reviewer works in another checkout and can't tick its line here, so a pass on the task counts instead. Returns
+ * its time. As it names no pull request or commit, it covers only what the reviewer can have seen before.
  */
 async function takePassFromTask({ root, tasks }: Pass, handoff: Handoff, pr: PullRequest, tag: string) {
   const lastCommitAt = percentile(numbersOf(pr.commits, 'time'), 1)
@@ -92,7 +92,7 @@ async function holdOf(root: string, { paths, head, checks }: PullRequest): Promi
   return checks === 'failing' ? 'a check on the PR is failing' : null
 }
 
-/** The landing itself is recorded once the pull request is listed as merged. */
+/** The landing is recorded later, once the pull request is listed as merged. */
 async function merge(pass: Pass, handoff: Handoff, { number: pr, head: headOid }: PullRequest) {
   const last = handoff.autoMerge
   if (last?.ok && last.pr === pr && last.headOid === headOid) return

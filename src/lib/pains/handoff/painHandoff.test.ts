@@ -29,7 +29,7 @@ test("a red test is filed, proven within the hour of its fix, and its owner gets
   team.tick('validator', `[pain-review ${long} #1]`)
   gh.putPull({ number: 1, ...merged() })
   team.pushToMain({ 'scripts/test-voice-intents.js': '' })
-  // The next pain of the same owner, whose id is the beginning of the first one's.
+  // The same owner's next pain, whose id is the beginning of the first one's.
   const [sweep] = rowsIn(files.sweeps)
   const notOk = [...(sweep!.notOk as object[]), { file: 'scripts/test-voice.js', status: 'fail' }]
   team.checkoutAt('/').write({ [files.sweeps]: JSON.stringify({ ...sweep, notOk }) })
@@ -111,7 +111,7 @@ test('without its tools and with a stopped owner, the pain still reaches a membe
   })
   team.checkoutAt('/').write({
     [files.handoffs]: '{"schema":"tarquen.pain_handoffs.v2"}',
-    // Left by a quit in the middle of a pass.
+    // A lock left by a quit during a pass.
     [files.handoffLock]: JSON.stringify({ pid: spawnSync('true').pid }),
   })
 

@@ -1,6 +1,6 @@
 /**
  * Turns the day's pains into work for their owners, and follows each through review and landing until the logs prove it
- * gone, with no person in between. It has no timer: the pain finder calls it. Nothing is kept in memory between calls.
+ * gone, with no person in between. It has no timer, as the pain finder calls it, and no state in memory.
  */
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { type Holder, holderHasDied, withLock } from '../../base/files/lock'
@@ -40,12 +40,14 @@ export function createPainHandoff(needs: PainHandoffNeeds) {
   const load = async () => (await openHandoffState(files.handoffs, now())).state
   const summary = async (outcome?: CallOutcome) => summarize(await load(), now(), outcome)
 
-  /** One change at a time, in this process and among all copies. One that fails before its `save` leaves the file alone. */
+  /**
+   * Changes are queued, in this process and among all copies. If one fails before its `save`, the file stays unchanged.
+   */
   function change(work: (state: HandoffState, save: () => Promise<void>) => Promise<CallOutcome>) {
     const isStale = (holder: Holder) => holderHasDied(holder) || holder.ageMs > LOCK_STALE_MS
     return inTurn('', async (): Promise<LoopSummary> => {
       const held = await withLock(files.handoffLock, { isStale }, async lock => {
-        // A pass may wait for its tools longer than a lock stays young.
+        // Waiting for tools may take longer than a lock is valid.
         const renewal = setInterval(() => lock.renew().catch(() => {}), LOCK_STALE_MS / 4).unref()
         try {
           const { state, save } = await openHandoffState(files.handoffs, now())
@@ -58,7 +60,7 @@ export function createPainHandoff(needs: PainHandoffNeeds) {
     })
   }
 
-  /** Null on a machine without the team's checkout. */
+  /** Null if this machine has no checkout of the team's. */
   async function beginPass(state: HandoffState, events: PassEvents): Promise<Pass | null> {
     const root = await resolveTeamRoot()
     if (!root) return null
@@ -81,7 +83,7 @@ export function createPainHandoff(needs: PainHandoffNeeds) {
     load,
     summary: () => summary(),
 
-    /** The daily pass. What is proven or moved first makes room for what is filed last. */
+    /** The daily pass. Proven and moved handoffs come first, as they make room for new ones. */
     afterReport(report: PainReport, judge: JudgeContext & { dryRun?: boolean }) {
       if (judge.dryRun) return summary({ dryRun: true })
       return change(async (state, save) => {
@@ -97,7 +99,7 @@ export function createPainHandoff(needs: PainHandoffNeeds) {
       })
     },
 
-    /** The hourly pass. It runs no command while nothing is open. */
+    /** The hourly pass. Runs no command if no handoff is open. */
     sync: () =>
       change(async (state, save) => {
         const pass = state.handoffs.some(isOpen) && (await beginPass(state, nothingYet()))
@@ -122,7 +124,9 @@ export function createPainHandoff(needs: PainHandoffNeeds) {
       return { ...judgement, ok: judgement.outcome === 'proven' }
     },
 
-    /** For a step-in that no pass can see. `ref` is a handoff's id or the number of one of its pull requests. */
+    /**
+     * For a person's action that no pass can detect. `ref` is a handoff's id or the number of one of its pull requests.
+     */
     recordStepIn: ({ ref = '', note, ...given }: { ref?: string; kind: string; note?: string }) =>
       change(async (state, save) => {
         const kind = STEP_IN_KINDS.find(known => known === given.kind)

@@ -4,7 +4,7 @@ import type { History } from './history'
 import type { PassEvents } from './summary'
 import type { TaskTool } from './taskTool'
 
-/** What the steps of one call work with, under its lock. They change `state`, which is saved when all have run. */
+/** Shared by the steps of one call, under its lock. They change `state`, which is saved after the last one. */
 export interface Pass {
   root: string
   state: HandoffState

@@ -1,4 +1,4 @@
-/** Finds the pull requests of each handoff, sends new ones to review, and notices which have merged or were given up. */
+/** Finds each handoff's pull requests, sends new ones to review, and notices merged and closed ones. */
 import { escapeRegExp } from '../../base/text/escapeRegExp'
 import { lineStart } from '../../base/text/plainText'
 import type { PullRequest } from './codeHost'
@@ -27,7 +27,7 @@ export async function syncPullRequests(pass: Pass): Promise<void> {
   await countRelays(pass, listed)
 }
 
-/** The id must end where it is found: `gate.voice` is not `gate.voice-intents`. */
+/** Matches only the whole id: `gate.voice` is not `gate.voice-intents`. */
 function prMatches({ body, branch }: PullRequest, { id }: Handoff): boolean {
   const wholeId = `${escapeRegExp(id)}(?![\\w.-])`
   return new RegExp(`${MARKER}\\s*${wholeId}`).test(body) || new RegExp(wholeId).test(branch)
@@ -51,20 +51,20 @@ async function follow(pass: Pass, handoff: Handoff, pr: PullRequest, ownerRuns: 
   if (pr.head) noteHead(record, pr.head, pass.now())
 
   const isJudged = handoff.judgedPrs.includes(number)
-  // One that was closed and is open again has to be reviewed like a new one.
+  // A reopened pull request is reviewed like a new one.
   const isOffered = state === 'OPEN' || (!known && state !== 'CLOSED')
   if (isOffered && !isJudged && awaitsFix(handoff)) await routeReview(pass, handoff, record)
   await countHumanCommits(pass, handoff, record)
   if (mergedAt && !isJudged && !handoff.landedAt) await recordLanding(pass, handoff, record)
 }
 
-/** A commit's own date says when it was written, not when it was pushed. */
+/** Records when a head was last listed, as a commit's own date isn't that of its push. */
 function noteHead(record: PullRequestRecord, head: string, at: number): void {
   if (record.lastSeen && record.lastSeen.head !== head) record.passesCountFrom = record.lastSeen.at
   record.lastSeen = { head, at }
 }
 
-/** One that was opened beside the pull request under review gets its turn when that is given up. */
+/** If the pull request under review is closed, another open one is reviewed instead. */
 async function routeSuccessor(pass: Pass, handoff: Handoff) {
   const { prs, review, status } = handoff
   const isGivenUp = prs.some(({ number, state }) => number === review?.pr && state === 'CLOSED')

@@ -61,7 +61,7 @@ describe('judging', () => {
 
   interface Case {
     atFiling?: Fields[]
-    /** The log as it is read today. */
+    /** The log's current rows. */
     today: Fields[]
     landedDaysAgo?: number
   }

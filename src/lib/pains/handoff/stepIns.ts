@@ -1,4 +1,4 @@
-/** Notices where a person did a member's work: wrote commits, relayed a pain by hand, or changed a landed fix. */
+/** Detects when a person did a member's work: wrote commits, passed on a pain by hand, or changed a landed fix. */
 
 import { DAY_MS } from '../../base/durations'
 import { listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
@@ -42,7 +42,7 @@ export async function readTeamRuns(root: string): Promise<TeamRun[]> {
   })
 }
 
-/** Not every engine signs its commits: one that was made during a run of the owner came from that run. */
+/** Not every engine signs its commits, so one made during a run of the owner counts as that run's. */
 export function attributeCommits({ commits }: PullRequest, ownerRuns: TeamRun[], agentCommitEmail: string) {
   const found: Pick<PullRequestRecord, 'humanCommits' | 'runCommits'> = { humanCommits: [], runCommits: [] }
   for (const { oid, headline, body, time } of commits) {
@@ -59,7 +59,7 @@ export function attributeCommits({ commits }: PullRequest, ownerRuns: TeamRun[],
   return found
 }
 
-/** A run is logged only when it ends, so a commit may turn out to be a member's. One that was rewritten away can't. */
+/** Runs are logged only at their end, so a commit may later prove to be a member's. One that was rewritten can't. */
 export async function countHumanCommits({ history }: Pass, handoff: Handoff, record: PullRequestRecord) {
   const { number, humanCommits, commitOids, flaggedCommits = [] } = record
   const stepIn = { kind: 'fix', source: `pr#${number}:commits` } as const
@@ -73,7 +73,7 @@ export async function countHumanCommits({ history }: Pass, handoff: Handoff, rec
   }
 }
 
-/** A pull request that shows a pain's score before and after, yet names no handoff, was asked for by a person. */
+/** If a pull request shows a pain's scores but names no handoff, a person must have asked for it. */
 export async function countRelays({ state, history }: Pass, listed: PullRequest[]): Promise<void> {
   for (const { number, body, createdAt } of listed) {
     const painId = PAIN_ID_RE.exec(body)?.[0]

@@ -1,4 +1,4 @@
-/** What every call of the handoff answers: how the loops stand, and how often a person had to step in. */
+/** The answer of every call of the handoff: the state of all handoffs, and how often a person had to act. */
 
 import { DAY_MS } from '../../base/durations'
 import { count } from '../../base/lists'
@@ -15,11 +15,11 @@ export interface PassEvents {
   autoMerged?: string[]
   moved?: string[]
   filedAll?: string[]
-  /** The first of `filedAll`. */
+  /** The first entry of `filedAll`. */
   filed?: string | null
-  /** Pains that were passed over. */
+  /** Pains that weren't handed over. */
   skipped?: { id: string; why: string }[]
-  /** Why no more was filed. */
+  /** Why no more were filed. */
   reason?: string | null
 }
 

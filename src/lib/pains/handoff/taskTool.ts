@@ -1,4 +1,4 @@
-/** A handoff's task, through the product's command-line tool. The inbox line reaches its owner even when all this fails. */
+/** A handoff's task, through the command-line tool. If this fails, the owner still gets the line in their inbox. */
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import { lineStart } from '../../base/text/plainText'
 import { parseJsonOut } from '../../productCli/cliJsonOutput'
@@ -13,7 +13,7 @@ export type TaskTool = ReturnType<typeof createTaskTool>
 
 export function createTaskTool(spawnNuvroCliAsync: NuvroCli['spawnNuvroCliAsync']) {
   return (root: string) => {
-    /** Empty when the tool failed. */
+    /** Empty if the tool fails. */
     async function run(...args: string[]): Promise<Fields> {
       const { ok, stdout } = await spawnNuvroCliAsync(args, { cwd: root, timeoutMs: TIMEOUT_MS })
       return recordOf(ok && parseJsonOut(stdout))
@@ -49,7 +49,7 @@ export function createTaskTool(spawnNuvroCliAsync: NuvroCli['spawnNuvroCliAsync'
       events: async ({ task }: Handoff) =>
         listOf((await onTask(task, 'show', '--json')).events).map(recordOf),
 
-      /** Later changes of work that has landed. */
+      /** Later changes to landed work. */
       revisions: async (days: number) =>
         listOf((await run('improve', 'revisions', '--json', '--days', `${days}`)).revisions).map(recordOf),
     }

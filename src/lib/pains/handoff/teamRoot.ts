@@ -1,4 +1,4 @@
-/** Pains are handed over only in the application's own source checkout, where its own team of members lives. */
+/** Finds the application's own source checkout with its team, as pains are handed over only there. */
 import { join } from 'node:path'
 import { isDirectoryAsync, pathExistsAsync, readJsonFields } from '../../base/files/fileProbes'
 import { recordOf, textOf } from '../../base/json/fields'
@@ -7,11 +7,11 @@ import { memberProfilePath, teamFolder } from '../../members/memberFiles'
 import { readJsonFileAsync } from '../../projects/ownFiles'
 
 export const REVIEWER = 'validator'
-/** The source goes by its code name and by the product's. */
+/** The source may use its code name or the product's. */
 const APP_PACKAGE_NAMES = ['project-tarquen', 'nuvro-desktop']
 
 export interface TeamRootSearch {
-  /** Anybody's folder can look like ours, and its tests would run. */
+  /** Asked first, as any folder can look like ours, and its tests would run. */
   isTrusted: (root: string) => Promise<boolean>
   env: NodeJS.ProcessEnv
   listProjectRoots: () => Promise<(string | null)[]>
@@ -26,7 +26,7 @@ export async function findTeamRoot(search: TeamRootSearch): Promise<string | nul
   return null
 }
 
-/** Null when the member can take work; else the words that follow its slug. */
+/** Null if the member can work; else the reason, to be put behind its slug. */
 export async function whyNotRunnable(root: string, slug: string): Promise<string | null> {
   if (!slug || !(await pathExistsAsync(memberProfilePath(root, slug)))) return 'has no member folder'
   const { active } = recordOf(await readJsonFileAsync(join(teamFolder(root), 'ROSTER.json')))
@@ -37,11 +37,11 @@ export async function whyNotRunnable(root: string, slug: string): Promise<string
   return `was stopped by the operator${day && ` on ${day}`}`
 }
 
-/** Only a person switches it on. */
+/** Only a person can switch this on. */
 export const autolandOn = async (root: string): Promise<boolean> =>
   recordOf(await readJsonFileAsync(join(root, '.nuvro/policy/autoland.json'))).enabled === true
 
-/** A linked worktree, whose `.git` is a file, is some member's copy. */
+/** False for a linked worktree, whose `.git` is a file: that is a member's copy. */
 const isTeamRoot = async (path: string) =>
   (await isDirectoryAsync(join(path, '.git'))) &&
   APP_PACKAGE_NAMES.includes(textOf((await readJsonFields(join(path, 'package.json'))).name)) &&

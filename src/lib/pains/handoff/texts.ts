@@ -1,10 +1,10 @@
-/** What owners and the reviewer are told. The numbers are always those of the day of filing. */
+/** Texts for owners and the reviewer. Their numbers are always from the day of filing. */
 
 import { lineStart } from '../../base/text/plainText'
 import type { Baseline, Handoff, PullRequestRecord } from './handoffState'
 import type { InboxLine } from './inbox'
 
-/** In the body of a pull request, before the id of the handoff that it fixes. */
+/** In a pull request's body, this precedes the id of the handoff that it fixes. */
 export const MARKER = 'Pain-Handoff:'
 const LONGEST_LINE = 2400
 
@@ -41,7 +41,7 @@ export function ownerInboxLine(handoff: Handoff, reopenReasons?: string[]): Inbo
   ])
 }
 
-/** What the first line and every reopened one hold, and no line of a handoff whose id only begins the same. */
+/** Tags in the first line and every reopened one, but in no line of a handoff whose id only begins the same. */
 export const ownerTags = ({ id }: Handoff): string[] => [
   `[pain-handoff ${id}]`,
   `[pain-handoff ${id} reopened `,
@@ -96,7 +96,7 @@ const acceptanceBar = ({ id, painId, baseline }: Handoff) =>
     'If the measurement itself is wrong (duplicate or misattributed rows), fixing the detector in src/lib/pains/detectors is in scope; name every row it stops counting and why it is not a real failure.',
   ].join(' ')
 
-/** The landing tools run a task's check again only in this shape: the runtime, one script, one plain argument. */
+/** The landing tools repeat a task's check only in this form: the runtime, one script, one plain argument. */
 const verifyCommand = ({ id }: Handoff) => `node scripts/verify-pain-handoff.js ${id}`
 
 const sameWindowCommand = ({ generatedAt }: Baseline) =>

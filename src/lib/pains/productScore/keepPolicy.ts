@@ -1,16 +1,16 @@
-/** Who works on the product score, and which of their changes stay. */
+/** Who works on the product score, and which of their changes are kept. */
 import { readFrontMatter } from '../../base/text/frontMatter'
 import { measuredValue, type ScoreLine } from './scoreLines'
 
 export interface KeepDecision {
   kept: boolean
   moved: boolean
-  /** "pending" is kept, and only use after a release can confirm it. */
+  /** A "pending" change is kept, but only use after a release can confirm it. */
   status: 'kept' | 'pending' | 'rejected'
   reason: RejectionReason | 'target_improved' | 'confirm_after_release'
-  /** With "touches_measurement": the file and the line of its diff. */
+  /** For "touches_measurement": the file and the line in its diff. */
   line?: string
-  /** With "pending": the path of the test. */
+  /** For "pending": the path of the test. */
   reproTest?: string
 }
 
@@ -32,7 +32,7 @@ export interface ReproTest {
 
 export const REPRO_TEST_FOLDER = 'tests/product-score/'
 
-/** What does the judging can't be changed by the one who is judged. */
+/** Whoever is judged may not change the files that judge. */
 export const PROTECTED_PATHS_TEXT =
   'scripts/test-*, scripts/product-score.ts, src/lib/pains/productScore/, scripts/design-review.ts, or scripts/ship.ts'
 const PROTECTED_PATH =
@@ -76,7 +76,7 @@ export function keepDecision(
     : rejection('no_movement')
 }
 
-/** Above 0 is better; null unless it was measured both times. */
+/** Positive means better; null unless it was measured both times. */
 function movement(line: ScoreLine, laterLines: ScoreLine[]): number | null {
   const later = laterLines.find(({ id }) => id === line.id)
   const [from, to] = [measuredValue(line), later ? measuredValue(later) : null]

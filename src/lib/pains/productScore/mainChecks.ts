@@ -1,4 +1,4 @@
-/** Which checks fail on the upstream main too. Whoever ships a change writes it down; the product score reads it. */
+/** Which checks also fail on the upstream main. Shipping a change records this, and the product score reads it. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import * as z from 'zod/mini'
@@ -25,13 +25,13 @@ export interface BrokenSearch {
     options: { cwd: string },
   ) => { ok: boolean } | Promise<{ ok: boolean }>
   inPool: <Item>(items: Item[], worker: (item: Item) => Promise<void>) => Promise<unknown>
-  /** The caller may start the application on this computer. */
+  /** The caller may open the application on this computer. */
   launchHere?: boolean
 }
 
 const mainChecksPath = (root: string) => join(root, '.nuvro/state/main-checks.json')
 
-/** Null for a file that is missing or in any way wrong. */
+/** Null for a missing or invalid file. */
 export async function readMainChecks(root: string) {
   const read = await readJsonStrict(mainChecksPath(root))
   return (read.ok && MainChecks.safeParse(read.json).data) || null
@@ -43,11 +43,11 @@ export async function mainRevision(root: string, ref = 'origin/main'): Promise<s
   return ok ? stdout : null
 }
 
-/** Main may hold a check from before it declared that it opens the application, so its text is searched as well. */
+/** A check's version on main may lack the declaration that it opens the application, so its text is searched too. */
 export const mayRerunOnMain = (script: string, { launchHere = false } = {}): boolean =>
   launchHere || (!launchesApp(script) && appLaunchSignals(script).length === 0)
 
-/** Runs the failing checks on a copy of main, records how each did there, and answers those that failed. */
+/** Runs the failing checks on a copy of main, records the results, and returns those that fail there too. */
 export async function findAlreadyBroken(search: BrokenSearch): Promise<Set<string>> {
   const { repoRoot: root, upstream, failing, git, run, inPool } = search
   if (failing.length === 0) return new Set()

@@ -1,4 +1,4 @@
-/** Measures a checkout's product score. It spends nothing: no engine, no network. */
+/** Measures a checkout's product score. Costs nothing, as it uses no engine and no network. */
 import { existsSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
@@ -19,12 +19,12 @@ import {
 } from './scoreLines'
 
 export interface MeasureRequest {
-  /** The source that is checked and scanned. */
+  /** The source to check and scan. */
   root: string
-  /** Where the known failures, the history and the score file are. */
+  /** The folder with the known failures, the history and the score file. */
   baselineRoot?: string
   telemetryPath: string
-  /** What the checks run with. */
+  /** The checks' environment. */
   env: NodeJS.ProcessEnv
   now?: number
   write?: boolean
@@ -72,7 +72,7 @@ async function countTelemetry(file: string, now: number) {
   return counts
 }
 
-/** One after another: checks that share a checkout get in each other's way. */
+/** One at a time, as checks in the same checkout disturb each other. */
 async function failingAmong(checks: string[], cwd: string, env: NodeJS.ProcessEnv): Promise<string[]> {
   const failing = []
   for (const check of checks) {
@@ -82,7 +82,7 @@ async function failingAmong(checks: string[], cwd: string, env: NodeJS.ProcessEn
   return failing
 }
 
-/** A scan that read nothing or didn't end in time leaves the line unmeasured, never clean. */
+/** If the scan read nothing or timed out, the line counts as unmeasured, never as clean. */
 async function countExplanations(cwd: string) {
   const review = await reviewDesign({ cwd, signal: AbortSignal.timeout(30_000) }).catch(() => null)
   if (!review?.filesScanned) return {}

@@ -7,7 +7,9 @@ interface NodeRun {
   maxOutput: number
 }
 
-/** Runs a project's check or test on our own runtime. No status: it didn't start, took too long or printed too much. */
+/**
+ * Runs a project's check or test on our own runtime. Without a status, it didn't start, timed out or printed too much.
+ */
 export async function runNode(
   args: string[],
   run: NodeRun,

@@ -1,4 +1,7 @@
-/** The four measured lines that say how the product does for its users, and which of them to work on. Lower is better. */
+/**
+ * The four measured lines that tell how well the product works for its users, and which one to work on. Lower is
+ * better.
+ */
 
 import { WEEK_MS } from '../../base/durations'
 import { type Fields, numberOf } from '../../base/json/fields'
@@ -28,7 +31,7 @@ export type ScoreTarget = ScoreLine & { needsReproTest: boolean }
 export interface TelemetryCounts {
   turns: number
   failed: number
-  /** Milliseconds until the first screen. */
+  /** The milliseconds until the first screen. */
   startup: number[]
 }
 
@@ -73,11 +76,11 @@ export function buildLines(raw: RawMeasurement): ScoreLine[] {
   })
 }
 
-/** Null for a line that is unmeasured, which a value without samples is too. */
+/** Null for an unmeasured line, or a value without samples. */
 export const measuredValue = ({ value, samples }: Pick<ScoreLine, 'value' | 'samples'>): number | null =>
   samples > 0 ? numberOf(value) : null
 
-/** How far from passing a line is, in a unit that the lines share. */
+/** A line's distance from passing, in a unit that all lines share. */
 export function normalizedGap(
   line: Pick<ScoreLine, 'value' | 'samples' | 'pass' | 'minDelta'>,
 ): number | null {
@@ -85,7 +88,7 @@ export function normalizedGap(
   return value === null ? null : Math.max(0, value - line.pass) / Math.max(Math.abs(line.pass), line.minDelta)
 }
 
-/** The line that hurts most; of two that weigh the same, the earlier. */
+/** The worst line; of equals, the first. */
 export function pickTarget(lines: ScoreLine[], history: Fields[] = []): ScoreTarget | null {
   const weight = (line: ScoreLine) => line.pain * (normalizedGap(line) ?? 0)
   const [target] = lines

@@ -6,13 +6,13 @@ import { join, resolve } from 'node:path'
 export interface ScratchCopy {
   root: string
   commit: string
-  /** Of the temporary folder's name. */
+  /** The prefix of the temporary folder's name. */
   prefix: string
   /** Runs git in `root`. */
   git: (args: string[]) => { ok: boolean } | Promise<{ ok: boolean }>
 }
 
-/** Lends `work` a checkout of another commit, with the packages that are installed here. Null when git makes none. */
+/** Gives `work` a temporary checkout of another commit, with this checkout's packages. Null if git can't create one. */
 export async function withScratchCopy<Value>(
   { root, commit, prefix, git }: ScratchCopy,
   work: (folder: string) => Promise<Value>,

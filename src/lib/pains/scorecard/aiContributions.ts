@@ -1,4 +1,4 @@
-/** What outside AI tools did in a project. The application's own turns name no folder, so they don't count here. */
+/** What external AI tools did in a project. The application's own turns aren't counted, as they name no folder. */
 import { readJsonLinesFile } from '../../base/files/jsonLinesFile'
 import { type Fields, firstText, textOf } from '../../base/json/fields'
 import { runSqliteJson } from '../../base/process/runSqliteJson'
@@ -13,7 +13,7 @@ const BADGES = [
 ] as const
 
 const EVENTS_READ = 1000
-/** Room for that many, and little enough to parse without a pause. */
+/** Enough for that many entries, and little enough to parse quickly. */
 const TAIL_BYTES = 2 ** 20
 const EVENT_FOLDER_FIELDS = ['workspaceRoot', 'workspace_root', 'cwd', 'projectPath', 'project_path']
 const DEVIN_FOLDER_COLUMNS = ['workspace_root', 'workspaceRoot', 'cwd', 'project_path', 'projectPath']

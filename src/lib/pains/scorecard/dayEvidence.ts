@@ -1,4 +1,4 @@
-/** What a day of work leaves in a project folder. A source that can't be read counts as empty. */
+/** The traces of a day's work in a project folder. An unreadable source counts as empty. */
 import { join } from 'node:path'
 import type { Git } from '../../base/process/git'
 import { readdir, readTextOrEmpty } from '../../projects/ownFiles'

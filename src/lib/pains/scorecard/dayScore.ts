@@ -1,4 +1,4 @@
-/** A day's counts as one number, a label and a next move. */
+/** Turns a day's counts into one number, a label and a next move. */
 import type { OperatorMemberScorecard } from '../../../types'
 
 type Stats = OperatorMemberScorecard['stats']

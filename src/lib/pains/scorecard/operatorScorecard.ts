@@ -1,4 +1,4 @@
-/** How much work a person closed in a project today, with the evidence. Today is the date in UTC. */
+/** How much work a person has completed in a project today, with the evidence. Days are in UTC. */
 import { basename, dirname, join, resolve } from 'node:path'
 import type { OperatorMemberScorecard } from '../../../types'
 import type { Git } from '../../base/process/git'
@@ -78,7 +78,7 @@ export function createScorecards(needs: GoalIngestionNeeds & { git: Git }) {
   return { buildOperatorScorecard, writeOperatorScorecard }
 }
 
-/** Replaces the person's earlier card in the project, and answers its path. */
+/** Replaces the person's earlier card in the project, and returns its path. */
 async function writeOperatorScorecard(card: OperatorMemberScorecard, folder: string): Promise<string> {
   const name = (card.operator?.username || card.operator?.userId || '').replace(/[/\\]/g, '-')
   const user = /^\.{0,2}$/.test(name) ? 'operator' : name

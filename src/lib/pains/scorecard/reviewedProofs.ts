@@ -12,7 +12,7 @@ export type ReviewedProof = ReturnType<typeof proofOf>
 
 const LEDGER = '.nuvro/state/task_episodes.jsonl'
 
-/** Tools name a person in many ways. */
+/** Compares all names, as tools refer to people in many ways. */
 export function isOperator(operator: Operator, actor: unknown): boolean {
   const { userId, memberId, email, username, accountName, displayName } = operator
   const plain = (name: unknown) => clip(name).toLowerCase()
@@ -22,7 +22,7 @@ export function isOperator(operator: Operator, actor: unknown): boolean {
     .some(alias => alias && names.includes(alias))
 }
 
-/** One for each task, the best rewarded first. Fails when the ledger can't be read. */
+/** One per task, the highest reward first. Fails if the ledger can't be read. */
 export async function readReviewedProofs(
   folder: string,
   date: string,
@@ -40,7 +40,7 @@ export async function readReviewedProofs(
   let lineNumber = 0
   for await (const line of (await open(join(folder, LEDGER))).readLines()) {
     lineNumber++
-    // The ledger holds every day there ever was.
+    // Searches for the date first, as the ledger contains all days.
     const episode = line.includes(date) ? recordOf(jsonOf(line)) : null
     if (!episode || !counts(episode)) continue
     const proof = proofOf(episode, lineNumber)

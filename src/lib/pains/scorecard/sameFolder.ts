@@ -2,7 +2,7 @@ import { realPathOf } from '../../base/files/fileProbes'
 
 export type IsProjectFolder = (path: string) => Promise<boolean>
 
-/** Tells whether a path leads to the folder, through links too. Each path is looked up once. */
+/** Returns a test of whether a path leads to the folder, even through links. Looks each path up only once. */
 export function sameFolderAs(folder: string): IsProjectFolder {
   const realPaths = new Map<string, Promise<string>>()
   function real(path: string) {

@@ -8,7 +8,7 @@ import { createScorecards } from './operatorScorecard'
 const jsonLines = (...rows: object[]) => rows.map(row => `${JSON.stringify(row)}\n`).join('')
 const DAY = '2090-03-01'
 
-/** The day lies far ahead, so the project's first commit is none of its own. */
+/** The day is far in the future, so the project's first commit isn't part of it. */
 function desk() {
   const { home, root, project, git, checkoutAt } = gitProject()
   const clock = { now: Date.parse(`${DAY}T12:00:00Z`) }
@@ -135,7 +135,7 @@ test('goals are counted from both engines, and a transcript is read again only w
   )
   expect((await first.card()).goalSummary).toEqual(goalSummary)
 
-  // Of the same size and time, it passes for the file that was read, even after a restart.
+  // With the same size and time, it counts as the file that was read, even after a restart.
   await vi.waitUntil(() => existsSync(join(home, 'goal-ingestion-cache.json')))
   writeTranscript(goalLine('aaaa', true) + goalLine('bbbb', false))
   const second = launch()

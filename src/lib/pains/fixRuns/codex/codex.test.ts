@@ -49,7 +49,7 @@ test('a changed patch fails the run; any other obstacle leaves it to Codex', () 
   expect(replay()).toContain('the retained patch conflicts with current main')
 })
 
-/** A server that tells all this before it acknowledges the turn. */
+/** A server that sends these messages before it acknowledges the turn. */
 function turnWith(...early: object[]) {
   const [stdin, stdout, stderr] = [new PassThrough(), new PassThrough(), new PassThrough()]
   const server = Object.assign(new EventEmitter(), { stdin, stdout, stderr })

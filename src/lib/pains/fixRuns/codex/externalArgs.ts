@@ -6,7 +6,7 @@ export interface TurnOptions {
 
 const EFFORT = /^model_reasoning_effort=(["']?)(none|minimal|low|medium|high|xhigh|max)\1$/
 
-/** The few arguments of Codex that the fleet uses. Any other could widen what the builder may do. */
+/** Accepts only the few Codex arguments that the fleet uses. Any other could extend what the builder may do. */
 export function parseExternalArgs(args: readonly string[]): TurnOptions {
   const rest = [...args]
   const words: string[] = []

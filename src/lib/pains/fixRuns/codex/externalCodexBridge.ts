@@ -1,4 +1,6 @@
-/** One turn of Codex's app server in one passing thread. Whatever the server asks for is refused, and fails the turn. */
+/**
+ * One turn of Codex's app server, in a temporary thread. Any request from the server is refused, and fails the turn.
+ */
 import type { ChildProcessWithoutNullStreams } from 'node:child_process'
 import { MINUTE_MS } from '../../../base/durations'
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
@@ -9,9 +11,9 @@ import type { TurnOptions } from './externalArgs'
 const MOST_HELD = 1000
 
 export interface BridgeOptions {
-  /** For the agent's words. */
+  /** Receives the agent's text. */
   output: { write(text: string): unknown }
-  /** For what its commands print. */
+  /** Receives the output of its commands. */
   errors: { write(text: string): unknown }
   timeoutMs?: number
 }
@@ -24,7 +26,7 @@ export class ExternalCodexBridge {
   private isStopped = false
   private threadId = ''
   private turnId = ''
-  /** What the server told before it acknowledged the turn. */
+  /** Messages that arrived before the server acknowledged the turn. */
   private readonly held: RpcMessage[] = []
   /** By item. */
   private readonly streamed = new Map<unknown, string>()
@@ -37,7 +39,7 @@ export class ExternalCodexBridge {
     this.turn = new Promise((resolve, reject) => {
       this.settle = outcome => (outcome instanceof Error ? reject(outcome) : resolve(outcome))
     })
-    // It may fail before `run` waits for it.
+    // The turn may fail before `run` waits for it.
     this.turn.catch(() => {})
     this.timer = setTimeout(() => this.fail(new Error('Native Codex turn timed out')), timeoutMs)
     this.connection = createJsonRpc(
@@ -55,7 +57,7 @@ export class ExternalCodexBridge {
     server.on('error', error => this.fail(error))
     const exited = (code: number | null, signal: string | null) =>
       this.fail(new Error(`Codex app-server exited before its result (${signal ?? code})`))
-    // Its last lines may still be on their way, and a child of its own may keep the pipe open.
+    // After the exit, the last lines may still arrive, and a child of the server may keep the pipe open.
     server.on('close', exited).on('exit', (...end) => setTimeout(exited, 1000, ...end).unref())
   }
 
@@ -82,7 +84,7 @@ export class ExternalCodexBridge {
     return this.turn
   }
 
-  /** Only the first failure counts, and none after the turn has completed. */
+  /** Only the first failure counts, and only before the turn has completed. */
   fail(error: Error): void {
     this.close()
     this.connection.fail(error)
@@ -112,7 +114,7 @@ export class ExternalCodexBridge {
 
   private refuse({ id, method }: RpcMessage): void {
     const error = { code: -32000, message: 'Native fix execution does not grant approval or user input' }
-    // The turn fails whether the server hears it or not.
+    // The turn fails even if the server doesn't get this.
     this.connection.write({ id, error }).catch(() => {})
     this.fail(new Error(`Codex requested authority or input: ${method}`))
   }

@@ -1,20 +1,20 @@
-/** Puts a retained candidate of Codex on the new main, without a model. It is verified and reviewed like any other. */
+/** Applies an earlier Codex candidate to the new main, without a model. It is verified and reviewed like any other. */
 import { createHash } from 'node:crypto'
 import { closeSync, constants, fstatSync, lstatSync, openSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { FULL_STATUS, runGit } from '../commands'
 
 export const REPLAY_CAP = 256 * 1024
-/** Where the fleet lays the patch of an earlier attempt. */
+/** The path at which the fleet puts the patch of an earlier attempt. */
 export const RETRY_PATCH = '.nuvro/native-retry.patch'
 
 export interface ReplayRecord {
-  /** The main that the patch is for. */
+  /** The commit of main to which the patch applies. */
   base: string
-  /** Of the patch. */
+  /** The digest of the patch. */
   sha256: string
   bytes: number
-  /** Of the earlier candidate. */
+  /** The run that made the candidate. */
   runId: string
   engine: 'codex'
   model: string
@@ -28,7 +28,9 @@ export interface ReplayPlace {
   output: { write(text: string): unknown }
 }
 
-/** False when Codex has to build after all. Throws when the patch isn't the recorded one. Call it only when sealed. */
+/**
+ * False if Codex must build after all. Throws if the patch isn't the recorded one. Call this only inside the sandbox.
+ */
 export function replayRetainedCodex(
   record: ReplayRecord | null,
   options: { model?: string },

@@ -1,6 +1,6 @@
 /**
- * The leave to replay travels in the adapter's own text, which the worker hands to the fleet. Nothing in a candidate's
- * files or environment can give it. The adapter must never import this file: it would then hold the marker twice.
+ * The permission to replay is part of the adapter's text, which the worker passes to the fleet. No file or environment
+ * of a candidate can grant it. The adapter must never import this file, or it would contain the marker twice.
  */
 import { createHash } from 'node:crypto'
 import { isModelId, isObjectId, isRunId } from '../job'
@@ -9,7 +9,7 @@ import { REPLAY_CAP, type ReplayRecord } from './replay'
 
 const MARKER = 'NUVRO_TRUSTED_REPLAY='
 
-/** Null unless the evidence is a clean candidate of the same model that only lost the race with main. */
+/** Null unless the evidence is a clean candidate of the same model that failed only because main had changed. */
 export function createRetainedReplayAdapter(
   adapterText: string,
   evidence: RetryEvidence | null,
@@ -29,6 +29,6 @@ export function createRetainedReplayAdapter(
   if (after === undefined || more.length > 0) throw new Error('Missing unique trusted replay adapter marker')
   const sha256 = createHash('sha256').update(patch).digest('hex')
   const record: ReplayRecord = { base, sha256, bytes, runId, engine, model, commit, tree }
-  // In these letters it fits between any quotes.
+  // This encoding is valid inside any quotes.
   return before + MARKER + Buffer.from(JSON.stringify(record)).toString('base64url') + after
 }

@@ -1,4 +1,4 @@
-/** The builder of a fix as the fleet runs it, inside its sandbox: a replay where that is allowed, else a turn of Codex. */
+/** Builds a fix for the fleet, inside its sandbox: by a replay if that is allowed, else by a turn of Codex. */
 import { spawn } from 'node:child_process'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Machine } from '../../../base/machine'
@@ -18,7 +18,7 @@ export async function runNativeCodex(args: string[], machine: Machine, replay: R
   const options = parseExternalArgs(args)
   if (replayRetainedCodex(replay, options, { cwd, env, output })) return
 
-  // Not a tied child: the fleet copies this one file, without a keeper beside it, and reaps what is left itself.
+  // A plain child, as the fleet copies only this file, without the keeper of tied ones, and ends what is left itself.
   const server = spawn(env.TARQUEN_CODEX_BIN || 'codex', ['app-server', '--listen', 'stdio://'], {
     detached: true,
   })

@@ -1,7 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { codeOf } from '../../../base/errors'
 
-/** Codex is told that a sandbox is around it, and makes none. So that has to be true: a forbidden file proves it. */
+/**
+ * Codex is told that it runs in a sandbox, and creates none itself. An unreadable forbidden file proves that this is
+ * true.
+ */
 export function assertInheritedSeal(
   env: NodeJS.ProcessEnv,
   platform: NodeJS.Platform,

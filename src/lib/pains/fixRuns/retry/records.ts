@@ -1,4 +1,4 @@
-/** What attempts leave on the disk for later ones. It is evidence only: nothing is ever landed from it. */
+/** Files that attempts leave for later ones. They are only evidence: nothing is ever merged from them. */
 import { lstatSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Fields, recordOf } from '../../../base/json/fields'
@@ -6,7 +6,7 @@ import { mkdirSync, readFileSync, writeFileAtomicSync } from '../../../projects/
 import { isObjectId, isRunId, type RunRecord } from '../job'
 
 export const CHECKPOINT_SCHEMA = 'nuvro.native-candidate.v1'
-/** Of a record, and of a patch. */
+/** The limit for a record, and for a patch. */
 export const MAX_EVIDENCE_BYTES = 256 * 1024
 
 export interface VerifiedCandidate {
@@ -41,7 +41,7 @@ export function recordNativeCandidateCheckpoint(job: RunRecord, candidate: Verif
   writeFileAtomicSync(checkpointFileOf(projectPath, runId), text, { mode: 0o600, replaceLink: true })
 }
 
-/** Empty for anything but a small regular file of JSON. */
+/** Empty unless the file is a small regular file with JSON. */
 export function readRecord(file: string): Fields {
   try {
     const found = lstatSync(file)

@@ -1,4 +1,6 @@
-/** The sealed checkout that the fleet leaves behind. A patch is read only from one of exactly that shape. */
+/**
+ * The sealed checkout that the fleet leaves behind. A patch is read only if the checkout has exactly this structure.
+ */
 import { lstatSync, realpathSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join, relative, resolve } from 'node:path'
@@ -15,7 +17,7 @@ const READER: SealedReader = {
   withoutBoundary: 'Missing sealed retry reader',
 }
 
-/** What git is asked in the checkout, and the folder beside it that it has to name. */
+/** Git commands in the checkout, with the neighbouring folder that each must print. */
 const BOUNDARY = {
   'objects.git': ['rev-parse', '--git-common-dir'],
   'quarantine.git': ['remote', 'get-url', 'origin'],

@@ -1,6 +1,6 @@
 /**
- * A blocked attempt often leaves a good candidate behind. Its patch, and the review that rejected it, give the next
- * builder a start. Whatever goes wrong here, the attempt only begins without them.
+ * A blocked attempt often leaves a good candidate. The next builder starts from its patch and from the review that
+ * rejected it. If anything fails here, the attempt starts without them.
  */
 import { lstatSync, readdirSync, realpathSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -15,21 +15,21 @@ const SAME_PROBLEM = ['projectPath', 'sourceThreadId', 'target', 'member', 'prob
 const LONGEST_REVIEW = 128 * 1024
 
 export interface RetryEvidence {
-  /** The run that made the candidate. */
+  /** The run that created the candidate. */
   runId: string
   commit: string
   patch: string
   /** The review that rejected it. */
   feedback?: string
-  /** It had passed verification when its run was cut short. */
+  /** The candidate had passed verification when its run was interrupted. */
   checkpointed?: true
-  /** Why its flight paused. */
+  /** Why the flight paused. */
   stage?: string
-  /** Only for a clean candidate of Codex that lost the race with main. */
+  /** Only for a clean Codex candidate that failed because main had changed. */
   provenance?: { engine: 'codex'; model: string; commit: string; tree: string; success: true }
 }
 
-/** Of the earlier blocked runs of the very same problem, the newest first. A stopped run is never reused. */
+/** From earlier blocked runs of exactly the same problem, the newest first. Stopped runs are never reused. */
 export const findNativeRetryEvidence = (job: Job, sandbox: Sandbox): RetryEvidence | null =>
   orNull(() => {
     if (!isRunId(job.runId)) return null
@@ -58,7 +58,7 @@ export const findNativeRetryEvidence = (job: Job, sandbox: Sandbox): RetryEviden
     })
   })
 
-/** From one flight's result or its receipt. `recordedBuild` stands in where that doesn't say who built. */
+/** From one flight's result or its receipt. `recordedBuild` is used if that doesn't name the builder. */
 export const captureNativeFlightRetryEvidence = (
   job: Job,
   receipt: Fields,
@@ -92,7 +92,7 @@ export const captureNativeFlightRetryEvidence = (
       [receipt.engine, result.engine, engine].every(name => name === 'codex') &&
       result.exitCode === 0 &&
       !(result.restaffed || result.handover || result.deadEngine)
-    // What was replayed once isn't replayed again.
+    // A candidate is replayed only once.
     const mayReplay = stage === 'master_changed' && !retainedReplay && isCleanCodex && isModelId(model)
     return {
       runId,
@@ -120,7 +120,7 @@ function fromCheckpoint(job: Job, run: Fields, receipts: Fields[], sandbox: Sand
   return { runId, commit, patch: forRun(job, runId, patch), feedback, checkpointed: true }
 }
 
-/** The text of a review that rejected exactly this verified candidate; else null. */
+/** The review that rejected exactly this verified candidate, or null. */
 function rejectionOf(pause: Fields, commit: string, tree: string): string | null {
   const [review, check] = [recordOf(pause.validator_result), recordOf(pause.verifier_result)]
   const isRejection = review.independent && !review.passed && review.verdict === 'reject'
@@ -137,7 +137,7 @@ function rejectionOf(pause: Fields, commit: string, tree: string): string | null
 
 const isAbout = (record: Fields, job: Job) => SAME_PROBLEM.every(name => record[name] === job[name])
 
-/** Each run has a regression of its own name. */
+/** The regression test's name contains the run's id. */
 const forRun = (job: Job, earlierRunId: string, patch: string) =>
   patch.replaceAll(regressionPathOf(earlierRunId), regressionPathOf(job.runId))
 

@@ -1,4 +1,7 @@
-/** Claude as a judge: no tools, tool servers, hooks or settings, nothing saved, and the person's own sign-in. */
+/**
+ * Claude as a judge: without tools, tool servers, hooks or settings, with nothing saved, and with the person's own
+ * sign-in.
+ */
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -27,7 +30,7 @@ export interface Question {
   timeoutMs: number
 }
 
-/** From an empty folder, where it finds no instructions of any project. */
+/** Runs in an empty folder, so that it finds no project's instructions. */
 export function askHeadlessClaude({ args, prompt, timeoutMs }: Question): FinishedRun {
   const cwd = mkdtempSync(join(tmpdir(), 'nuvro-claude-judge-'))
   try {
@@ -70,7 +73,7 @@ const nativeClaudeProviderEnv = (env = process.env): NodeJS.ProcessEnv => ({
   CLAUDE_CODE_SAFE_MODE: '1',
 })
 
-/** The review, which holds one verdict and ends with it. */
+/** The review's text, which must end with its only verdict. */
 export function parseNativeClaudeResult({ status, stdout = '', stderr, error }: FinishedRun): string {
   if (status !== 0) throw new Error(stderr || error?.message || 'Independent Claude provider failed')
   const { type, subtype, is_error, result } = recordOf(JSON.parse(stdout))

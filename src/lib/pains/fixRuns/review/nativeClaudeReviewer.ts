@@ -1,6 +1,6 @@
 /**
- * The independent review of a candidate, as the fleet calls for it. It verifies once more, shows Claude a sealed packet,
- * and captures that again afterwards: a verdict counts only for the candidate that still stands.
+ * The independent review of a candidate for the fleet. It verifies again, gives Claude a sealed packet, and captures
+ * that once more afterwards: a verdict counts only for an unchanged candidate.
  */
 import { messageOf } from '../../../base/errors'
 import type { Captured } from '../commands'
@@ -33,7 +33,7 @@ export interface FlightEntry {
   task?: { title?: string }
 }
 
-/** The reviewer never throws. A rejection is a review too; exit code 1 says that none took place. */
+/** The reviewer never throws. A rejection is a review too; exit code 1 means that there was none. */
 export function createNativeClaudeReviewer(options: ReviewerOptions) {
   const { sandbox, verify, verifierCommand, model, effort, target, provider = askHeadlessClaude } = options
   const { problem = '', priorReview = '' } = options

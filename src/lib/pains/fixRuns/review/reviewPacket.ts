@@ -3,7 +3,7 @@ import { runSealedReader, type Sandbox, type SealedReader } from '../sealed/runS
 
 export const MAX_PACKET_BYTES = 512 * 1024
 
-/** The exact candidate, as a reviewer without tools sees it. */
+/** The exact candidate, for a reviewer without tools. */
 export interface ReviewPacket {
   head: string
   tree: string

@@ -1,4 +1,4 @@
-/** The fix runs of this application. Those of one repository wait in line; different repositories go side by side. */
+/** The application's fix runs. Those of one repository are queued; different repositories run in parallel. */
 import { randomUUID } from 'node:crypto'
 import type { NativeProblemRun, Outcome } from '../../../../types'
 import { refuse } from '../../../base/answers'
@@ -28,13 +28,13 @@ const STOPPED_WHILE_LANDING: Progress = {
 export interface RuntimeOptions {
   stateDir: string
   workerPath: string
-  /** What runs the worker. */
+  /** The program that runs the worker. */
   command?: string
-  /** Added to our own. */
+  /** Added to our own environment. */
   env?: NodeJS.ProcessEnv
-  /** Of one attempt. */
+  /** The limit for one attempt. */
   timeoutMs?: number
-  /** Hears of every save. */
+  /** Called for every save. */
   emit?: (run: NativeProblemRun) => void
 }
 
@@ -60,7 +60,7 @@ export function createNativeProblemLoopRuntime({
   const ready = files.recover(workerPath).then(saved => {
     for (const run of saved) runs.set(run.runId, run)
   })
-  // Every operation tells of it.
+  // Every operation reports this failure.
   ready.catch(() => {})
 
   async function start(request: RunRequest): RunAnswer {
@@ -99,11 +99,11 @@ export function createNativeProblemLoopRuntime({
     try {
       await saved
     } catch (error) {
-      // The person is told that it has failed, so it must neither run nor stand in the way of their next try.
+      // The person sees a failure, so the run must neither start nor block their next try.
       runs.delete(run.runId)
       throw error
     }
-    // A free lane takes it at once.
+    // Lets a free queue start the run before its state is returned.
     await new Promise(setImmediate)
     return { ok: true, run: publicRun(run) }
   }
@@ -116,7 +116,7 @@ export function createNativeProblemLoopRuntime({
       if (!isClosing && !hasEnded(run)) await runWorker(run, files, { command, workerPath, env, timeoutMs })
     } catch (error) {
       await files.block(run, `The fix lane failed: ${messageOf(error)}`).catch(() => {})
-      // Also where nothing can be saved any more, the windows hear how it ended.
+      // Even if saving fails, the windows learn how the run ended.
       files.announce(run)
     }
   }
@@ -127,7 +127,7 @@ export function createNativeProblemLoopRuntime({
     if (!run) return refuse('Fix run not found.')
     if (!hasEnded(run)) {
       await files.askToStop(run, 'operator stopped')
-      // Its worker obeys, and the copy that it belongs to writes down how it ended.
+      // Another copy's worker sees the stop file, and that copy records the end.
       if (!isOurs(run)) return { ok: true, run: publicRun(run) }
       try {
         await files.save(run, () => (run.stage === 'landing' ? STOPPED_WHILE_LANDING : STOPPED))
@@ -138,7 +138,7 @@ export function createNativeProblemLoopRuntime({
     return { ok: true, run: publicRun(run) }
   }
 
-  /** Another copy's runs go on without this one hearing of it, and that copy may be gone by now. */
+  /** Reads other copies' runs again, as their progress isn't reported here, and such a copy may have quit. */
   async function lookAtOthers(): Promise<void> {
     await ready
     for (const run of runs.values())
@@ -158,7 +158,7 @@ export function createNativeProblemLoopRuntime({
       return run ? publicRun(run) : null
     },
 
-    /** A damaged record belongs to no chat, and is listed in all. */
+    /** A damaged record belongs to no known chat, so it is listed in all. */
     async list(sourceThreadId: string): Promise<{ ok: true; runs: NativeProblemRun[] }> {
       await lookAtOthers()
       const listed = [...runs.values()].filter(run => [sourceThreadId, ''].includes(run.sourceThreadId))
@@ -174,7 +174,7 @@ export function createNativeProblemLoopRuntime({
   }
 }
 
-/** Another copy of the application may work on a run that was read from the disk. */
+/** A run read from the disk may belong to another copy of the application. */
 const isOurs = ({ ownerPid }: RunRecord): boolean => ownerPid === process.pid
 
 const isSameProblem = (one: RunRequest, other: RunRequest) =>

@@ -1,4 +1,4 @@
-/** The job files of all runs, and the stop files beside them. Nothing here is ever removed. */
+/** The job files of all runs, with their stop files. None is ever deleted. */
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { NativeProblemRun } from '../../../../types'
@@ -15,12 +15,12 @@ export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) =
   const inTurn = createKeyedQueue()
   const jobFileOf = ({ runId }: RunRecord) => join(stateDir, `${runId}.json`)
 
-  /** Changes and saves of one run happen in the order of their calls. The first ending stands. */
+  /** Changes and saves of a run happen in call order. Once it has ended, it never changes. */
   const save = (run: RunRecord, change?: () => Progress): Promise<void> =>
     inTurn(run.runId, async () => {
       if (change && hasEnded(run)) return
       Object.assign(run, change?.())
-      // Windows tell old news from new by it.
+      // Always later than before, as windows order updates by this.
       run.updatedAt = new Date(Math.max(Date.now(), Date.parse(run.updatedAt ?? '') + 1 || 0)).toISOString()
       const copy = { ...run }
       await mkdir(stateDir, { recursive: true })
@@ -32,7 +32,7 @@ export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) =
     try {
       emit(publicRun(run))
     } catch {
-      // A window that missed it asks for the list.
+      // A window that misses this reads the list.
     }
   }
 
@@ -42,8 +42,8 @@ export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) =
     writeFile(stopFileOf(jobFileOf(run)), reason)
 
   /**
-   * All saved runs. None is resumed: one that lost its copy of the application is blocked, and its worker killed if it
-   * still runs.
+   * Reads all saved runs. None is resumed: if its copy of the application is gone, it is blocked, and its worker killed
+   * if still running.
    */
   async function recover(workerPath: string): Promise<RunRecord[]> {
     await mkdir(stateDir, { recursive: true })
@@ -59,15 +59,15 @@ export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) =
 
   async function readOrBlock(name: string, workerPath: string): Promise<RunRecord> {
     const run: RunRecord = JSON.parse(await readFile(join(stateDir, name), 'utf8'))
-    // Its id becomes a path.
+    // The id becomes part of a path, so it must match the file's name.
     if (`${run.runId}.json` !== name || !isStage(run.stage)) throw new Error(`${name} is no run.`)
     if (hasEnded(run) || (await isWorkedOnElsewhere(run))) return run
     await askToStop(run, 'restart')
-    // The id may be another program's by now.
+    // Another program may have this id by now.
     const command = run.pid ? await processCommandLine(run.pid) : null
     if (command?.includes(workerPath) && command.includes(jobFileOf(run))) await terminateTree(run.pid)
     run.pid = undefined
-    // The work may be on main already, and nothing is retained then.
+    // While landing, the work may be on main already, and no copy is kept.
     const place = run.stage === 'landing' ? 'main' : 'the retained work'
     await block(run, `Interrupted when Nuvro restarted. Check ${place} before retrying.`)
     return run
@@ -76,7 +76,7 @@ export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) =
   return { jobFileOf, save, announce, block, askToStop, recover, recoverOne }
 }
 
-/** By another copy that runs beside this one. */
+/** Whether another running copy of the application works on it. */
 async function isWorkedOnElsewhere({ ownerPid, ownerStart }: RunRecord): Promise<boolean> {
   if (ownerPid === process.pid || !isPidAlive(ownerPid)) return false
   return !ownerStart || !(await isAnotherProcess(ownerPid, ownerStart))

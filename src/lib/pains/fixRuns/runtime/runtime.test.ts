@@ -9,7 +9,7 @@ import { isPidAlive, processIdentity } from '../../../base/process/processIdenti
 import type { RunRequest } from '../job'
 import { createNativeProblemLoopRuntime } from './nativeProblemLoopRuntime'
 
-/** Runs its problem as a program, and stays until that ends it. */
+/** Runs its problem's text as a program, and stays alive until that ends it. */
 const WORKER = `const { problem } = JSON.parse(require('fs').readFileSync(process.argv[3], 'utf8'))
 const line = fields => JSON.stringify({ nativeProblemLoop: true, ...fields }) + '\\n'
 const tell = fields => process.stdout.write(line(fields))
@@ -38,7 +38,7 @@ function atWork() {
       ((await ask(...wanted)) as { run: NativeProblemRun }).run
     return { ...runtime, ask, start }
   }
-  /** Needs no timer, which a test may have taken over. */
+  /** Uses no timer, as tests may replace those. */
   async function reaches({ runId }: NativeProblemRun, news: string) {
     const find = () => events.findLast(run => run.runId === runId && [run.stage, run.taskId].includes(news))
     while (!find()) await new Promise(setImmediate)
@@ -176,7 +176,7 @@ test('what another living copy of the application works on is left to it', async
   const { list, shutdown } = launch()
   const stages = async () =>
     Object.fromEntries((await list('t')).runs.map(({ runId, stage }) => [runId.at(-1), stage]))
-  // The system has given the id of the last one's owner to another program.
+  // The last run's owner has ended, and another program has its process id.
   expect(await stages()).toEqual({ a: 'building', b: 'building', c: 'blocked' })
   await shutdown()
   expect(readdirSync(stateDir).filter(name => name.endsWith('.stop'))).toEqual(['problem-c.json.stop'])

@@ -1,7 +1,9 @@
 import { descendantPids, readProcessTable } from '../../../base/process/processTable'
 import { sendSignal } from '../../../base/process/sendSignal'
 
-/** Kills a process and all below it, each with its group: the fleet's engines lead groups of their own. */
+/**
+ * Kills a process and all its descendants with their process groups, as the fleet's engines have groups of their own.
+ */
 export async function terminateTree(pid: unknown): Promise<void> {
   if (typeof pid !== 'number' || !Number.isInteger(pid) || pid < 2 || pid === process.pid) return
   const tree = [pid, ...descendantPids(pid, (await readProcessTable()) ?? new Map())]

@@ -1,4 +1,4 @@
-/** One worker from its start to its end, within its time limits. Only its progress lines are ever listened to. */
+/** One worker from start to end, within its time limits. Only its progress lines are read. */
 import type { ChildProcess } from 'node:child_process'
 import { messageOf } from '../../../base/errors'
 import { hasText, recordOf } from '../../../base/json/fields'
@@ -25,11 +25,11 @@ export interface WorkerLaunch {
   command: string
   workerPath: string
   env: NodeJS.ProcessEnv
-  /** Of one attempt. */
+  /** The limit for one attempt. */
   timeoutMs: number
 }
 
-/** Settles when the worker has gone and the run has ended. */
+/** Settles when the worker has exited and the run has ended. */
 export async function runWorker(run: RunRecord, files: RunFiles, launch: WorkerLaunch): Promise<void> {
   let ending: string
   try {
@@ -46,11 +46,11 @@ export async function runWorker(run: RunRecord, files: RunFiles, launch: WorkerL
   await Promise.all([files.block(run, ending), files.save(run)])
 }
 
-/** Answers what the person is told unless the worker has had the last word itself. */
+/** Returns the message for the person, used unless the worker has reported an end itself. */
 async function follow(child: ChildProcess, run: RunRecord, files: RunFiles, timeoutMs: number) {
   const attempts = new Set<string>()
   let isOver = false
-  // The record holds the news all the same, and the last save tells of a failure.
+  // A failure to save is ignored: the record in memory has the change, and the last save reports a failure.
   const tell = (change?: () => Progress) => files.save(run, change).catch(() => {})
 
   run.pid = child.pid
@@ -79,7 +79,7 @@ async function follow(child: ChildProcess, run: RunRecord, files: RunFiles, time
   isOver = true
   timers.forEach(clearTimeout)
   if ('limit' in end) {
-    // It is killed either way.
+    // If this fails, the worker is killed anyway.
     await files.askToStop(run, 'timeout').catch(() => {})
     await terminateTree(child.pid)
   }

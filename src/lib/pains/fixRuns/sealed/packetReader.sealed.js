@@ -1,4 +1,7 @@
-/** `<origin/branch> <proof paths as JSON>`: prints all that a reviewer gets to see of a checkout. Runs alone in the sandbox. */
+/**
+ * `<origin/branch> <proof paths as JSON>`: prints everything that a reviewer sees of a checkout. Runs alone in the
+ * sandbox.
+ */
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { lstatSync, readFileSync, realpathSync } from 'node:fs'
@@ -84,7 +87,7 @@ function readEntry(path) {
 }
 
 /**
- * The text of an added file as the diff spells it; nothing where there is any doubt.
+ * The text of an added file according to the diff; undefined in any doubt.
  * @param {string} diff @param {string} path
  */
 function addedText(diff, path) {

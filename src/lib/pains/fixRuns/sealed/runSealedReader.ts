@@ -1,4 +1,4 @@
-/** A builder's checkout is only ever read by a program of our own, in the fleet's sandbox: no writes, no network. */
+/** Reads a builder's checkout only through a program of our own in the fleet's sandbox: no writes, no network. */
 import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Machine } from '../../../base/machine'
@@ -11,10 +11,10 @@ export interface Sandbox {
 
 export interface SealedReader {
   name: string
-  /** The whole program. It can import nothing of ours. */
+  /** The complete program, which can import nothing of ours. */
   source: string
   maxBytes: number
-  /** What is thrown off a Mac, and where the fleet gives no whole boundary. */
+  /** The error on other systems than a Mac, and if the fleet offers no complete sandbox. */
   withoutSandbox: string
   withoutBoundary: string
 }

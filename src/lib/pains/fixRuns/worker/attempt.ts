@@ -1,30 +1,30 @@
 import type { Fleet } from '../fleet'
 import type { Job, Progress } from '../job'
 
-/** What the steps of one attempt share. */
+/** Shared by the steps of one attempt. */
 export interface Attempt {
   job: Job
   fleet: Fleet
   main: RemoteMain
   verifier: ProblemVerifier
-  /** Only where the application itself is fixed: a clone at the base, from which nothing can be published. */
+  /** Only for a fix of the application itself: a clone of the base from which nothing can be pushed. */
   baseline?: string
   report: (progress: Progress) => void
-  /** Throws once the person has stopped the run, or the application has gone. Comes before every risky step. */
+  /** Throws once the person has stopped the run, or the application has ended. Called before every risky step. */
   checkStop: () => void
 }
 
 export interface RemoteMain {
-  /** "origin/main" or "origin/master", and the same without its remote. */
+  /** "origin/main" or "origin/master"; `branch` is the same without the remote. */
   ref: string
   branch: string
-  /** Where it stood when the attempt began. */
+  /** Its commit when the attempt began. */
   base: string
 }
 
 export interface ProblemVerifier {
   command: string
-  /** Only where the application itself is fixed: the test that the run has to add, and the gate's text. */
+  /** Only for a fix of the application itself: the test that the run must add, and the gate's text. */
   regression?: string
   gate?: string
 }

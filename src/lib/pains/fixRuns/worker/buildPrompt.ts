@@ -1,4 +1,4 @@
-/** What the builder of a fix is told. */
+/** The prompt for the builder of a fix. */
 import { localAppPurpose } from '../../../apps/local/purpose'
 import { RETRY_PATCH } from '../codex/replay'
 import { GATE_PATH, type Job } from '../job'

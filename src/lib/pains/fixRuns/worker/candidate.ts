@@ -1,4 +1,4 @@
-/** The fleet's word that a candidate is ready is checked in every part before anything is done with it. */
+/** Checks every part of the fleet's claim that a candidate is ready, before anything is done with it. */
 import { existsSync, realpathSync } from 'node:fs'
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
 import { gitIn } from '../commands'
@@ -33,7 +33,7 @@ export function acceptCandidate(
   if (check.candidate_commit !== commit || check.candidate_tree !== tree)
     throw new Error('The frozen verifier identity does not match the reviewed source commit.')
 
-  // The fleet has laid the candidate's files over the base there. Nothing may be lost when the commit takes their place.
+  // The fleet has copied the candidate's files over the base here. Checking out the commit must not lose any of them.
   const worktree = textOf(row.worktree)
   if (!existsSync(worktree) || realpathSync(worktree) === realpathSync(job.projectPath))
     throw new Error('The reviewed fix needs its own landing worktree.')

@@ -1,4 +1,4 @@
-/** Has the fleet build, verify and review the fix once. */
+/** Lets the fleet build, verify and review the fix once. */
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -26,7 +26,7 @@ export async function fly(attempt: Attempt, plan: FlightPlan) {
   const { build, review, evidence, machine } = plan
   fleet.registerTrustedNativeRetryPatch(evidence?.patch ?? null)
   const replayed = armCodexAdapter(attempt, plan) ? evidence : null
-  // A task of its own for each attempt, by which the runtime gives each its own time.
+  // Each attempt has its own task, by which the runtime gives each its own time limit.
   const taskId = fileTask(job, verifier.command)
   attempt.report({
     stage: 'building',
@@ -83,7 +83,7 @@ export async function fly(attempt: Attempt, plan: FlightPlan) {
   return { taskId, result }
 }
 
-/** True when the adapter that the fleet got may replay. */
+/** True if the fleet got an adapter that may replay. */
 function armCodexAdapter({ fleet, main }: Attempt, { adapterPath, evidence, build }: FlightPlan): boolean {
   const text = createRetainedReplayAdapter(readFileSync(adapterPath, 'utf8'), evidence, build, main.base)
   if (!text) {

@@ -80,7 +80,7 @@ test.each<[string, (job: Job, moveMain: () => void) => Meddling, string, string?
   ],
 ])('nothing lands with %s', async (_, meddle, words, stage = 'blocked') => {
   const { work, jobFor, origin, moveMain, nuvro } = await fixWorkerAtWork()
-  // The quicker pair of engines.
+  // The faster pair of engines.
   const jobs = [
     { job: 'build', runs: { engine: 'codex', model: 'a' }, now_runs: { engine: 'grok', model: 'b' } },
     { job: 'review', engine: 'cursor', model: 'c' },

@@ -1,4 +1,4 @@
-/** Exactly the reviewed commit is pushed, and only while the remote main is still the base. */
+/** Pushes exactly the reviewed commit, and only while the remote main is still the base. */
 import { type ArtifactTexts, MANIFEST_FILE, readCandidate, SCHEMA_FILE } from '../../../apps/local/artifact'
 import { createLocalCatalog } from '../../../apps/local/localCatalog'
 import { messageOf } from '../../../base/errors'
@@ -7,7 +7,7 @@ import type { Attempt } from './attempt'
 import type { Candidate } from './candidate'
 import { appFolderOf, hasTrustedGate, runSealed } from './verification'
 
-/** A failure after the push has begun: main may have the commit. */
+/** A failure after the push has started: main may contain the commit. */
 export class LandingFailure extends Error {
   constructor(cause: unknown) {
     super(`Landing could not be fully confirmed. Check main before retrying. ${messageOf(cause)}`, { cause })
@@ -75,7 +75,7 @@ function assertMain({ job, main: { ref, branch, base } }: Attempt): void {
     throw new Error('Main changed during this fix. The candidate needs fresh verification and review.')
 }
 
-/** The commit descends from the base, so this is a fast-forward or nothing. */
+/** Can only be a fast-forward, as the commit descends from the base. */
 function publish({ main: { ref, branch, base } }: Attempt, { commit, worktree }: Candidate): void {
   const git = gitIn(worktree)
   const [lease, update] = [

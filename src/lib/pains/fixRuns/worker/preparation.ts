@@ -1,4 +1,4 @@
-/** What is settled before any engine runs: the main to build on, the verifier, and the baseline. */
+/** Determined before any engine runs: the main to build on, the verifier, and the baseline. */
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { readJsonStrict } from '../../../base/files/strictJson'
@@ -16,7 +16,7 @@ export function captureRemoteMain(repository: string): RemoteMain {
   if (!knows('remote', 'get-url', 'origin')) throw new Error(NO_REMOTE_MAIN)
   git('Read the current remote main', 'fetch', 'origin')
   const question = ['symbolic-ref', '--quiet', 'refs/remotes/origin/HEAD']
-  // A repository that wasn't cloned has never been told.
+  // Only a cloned repository knows its remote's default branch from the start.
   if (!knows(...question))
     git('Resolve the protected remote branch', 'remote', 'set-head', 'origin', '--auto')
   const head = git('Resolve the protected remote branch', ...question)
@@ -47,7 +47,7 @@ export async function resolveProblemVerifier({ target, projectPath, runId }: Job
   )
 }
 
-/** Clones the base into an empty folder, and answers the clone. */
+/** Clones the base into an empty folder, and returns the clone. */
 export async function prepareBaseline(folder: string, repository: string, base: string, fleet: Fleet) {
   const [source, quarantine] = [join(folder, 'source'), join(folder, 'quarantine.git')]
   const [beside, git] = [gitIn(folder), gitIn(source)]
@@ -60,7 +60,7 @@ export async function prepareBaseline(folder: string, repository: string, base: 
     repository,
     source,
   )
-  // The remote main may be newer than every branch that the clone has copied.
+  // The remote main may be newer than all branches in the clone.
   git('Import the captured main commit into the baseline', 'fetch', '--no-tags', repository, base)
   git('Load the original baseline source', 'checkout', '--quiet', '--detach', base)
   beside('Prepare the baseline quarantine', 'init', '--bare', '--quiet', quarantine)

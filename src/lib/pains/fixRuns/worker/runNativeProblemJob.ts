@@ -1,6 +1,6 @@
 /**
- * Takes one run from its job file to a commit on the remote main, or to a reason that the person can act on. The working
- * files of the repository's own checkout are never touched.
+ * Takes one run from its job file to a commit on the remote main, or to a reason that the person can act on. The files
+ * in the repository's own checkout never change.
  */
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -26,7 +26,7 @@ import { pickEngines } from './toolCalls'
 
 const MOST_RETRIES = 2
 
-/** The pauses of a flight that another attempt may get over. */
+/** Pauses of a flight after which another attempt may succeed. */
 const RETRY_MESSAGES = new Map([
   [
     'validation_rejected',
@@ -44,7 +44,7 @@ export interface Collaborators {
   adapterPath: string
   report: (progress: Progress) => void
   isOwnerAlive?: () => boolean
-  /** Instead of the one in the job's `cliRoot`. */
+  /** Replaces the fleet in the job's `cliRoot`. */
   fleet?: Fleet
 }
 
@@ -137,6 +137,6 @@ function removeBaseline(folder: string): void {
   try {
     rmSync(folder, { recursive: true, force: true })
   } catch {
-    // A folder that stays must not make a landed fix read as blocked.
+    // If the folder can't be removed, a landed fix must not look blocked.
   }
 }

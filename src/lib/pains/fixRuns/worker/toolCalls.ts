@@ -1,4 +1,4 @@
-/** The two commands of the command-line tool that a run needs: who builds and reviews, and the task to do it under. */
+/** The two calls of the command-line tool that a run needs: for the engines that build and review, and for its task. */
 import { join } from 'node:path'
 import { type Fields, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { extractJsonObject } from '../../../productCli/cliJsonOutput'
@@ -26,10 +26,10 @@ export function pickEngines(job: Job): { build: EnginePick; review: EnginePick }
   return { build, review }
 }
 
-/** Answers the task's id. */
+/** Returns the task's id. */
 export function fileTask(job: Job, verifierCommand: string): string {
   const { problem, member, sourceMember, sourceThreadId } = job
-  // With a hyphen in front the tool would take it for an option.
+  // The tool would read a title with a leading hyphen as an option.
   const title = problem.replace(/^[-\s]+/, '').slice(0, 150)
   const note = `Native fix from teammate ${sourceMember || member} in conversation ${sourceThreadId}. Acceptance: ${problem}. Check: ${verifierCommand}`
   const options = ['--to', member || DESKTOP_OWNER, '--via', 'local', '--note', note]

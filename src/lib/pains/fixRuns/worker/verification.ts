@@ -1,4 +1,4 @@
-/** The one verification that is trusted. The fleet calls it after the build, the reviewer once more before its verdict. */
+/** The only trusted verification. The fleet calls it after the build, and the reviewer again before its verdict. */
 import { copyFileSync, lstatSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { LARGEST_FILE, MANIFEST_FILE, SCHEMA_FILE, validateArtifact } from '../../../apps/local/artifact'
@@ -13,7 +13,7 @@ const SETUP_FAILURE = /Cannot find module|ERR_MODULE_NOT_FOUND|ENOENT|Operation 
 
 export const appFolderOf = ({ appSlug }: Job) => `nuvro/apps-pack/apps/${appSlug}`
 
-/** It answers at once, because the fleet need not wait for a promise. */
+/** Synchronous, as the fleet may not wait for a promise. */
 export function createVerification(attempt: Attempt, taskId: string, priorReview: string) {
   const { job, main, verifier, report } = attempt
 
@@ -65,7 +65,7 @@ export function createVerification(attempt: Attempt, taskId: string, priorReview
   }
 }
 
-/** A candidate's code runs nowhere but here. */
+/** The only place where a candidate's code runs. */
 export function runSealed({ fleet }: Attempt, command: string, folder: string): Captured {
   if (typeof fleet.defaultTrustedVerifyRunner !== 'function')
     throw new Error('The pinned CLI needs its sealed verifier adapter before fixes can run.')
@@ -81,7 +81,7 @@ function runOnBaseline(attempt: Attempt, folder: string, regression: string): Ve
   const baseline = attempt.baseline!
   if (!found(join(folder, regression))?.isFile())
     throw new Error('The assigned regression must be a regular file, not a symlink.')
-  // Its last run there may have left a link in its place.
+  // The test's last run may have left a link in this place.
   rmSync(join(baseline, regression), { force: true })
   copyFileSync(join(folder, regression), join(baseline, regression))
   const command = `node ${regression}`

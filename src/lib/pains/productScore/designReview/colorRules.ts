@@ -1,9 +1,9 @@
-/** Colours come from the tokens, are warm, and are never pure black or white. */
+/** Checks that colours come from the tokens, are warm, and are never pure black or white. */
 import { basename } from 'node:path'
 import { type Finding, finding } from './finding'
 import type { SourceLine } from './sourceFiles'
 
-/** For each `#rrggbb`, the alphabetically first token that holds it. */
+/** Maps each `#rrggbb` to the alphabetically first token with that value. */
 export type Tokens = Map<string, string>
 
 type Literal = SourceLine & { color: string }
@@ -12,7 +12,7 @@ export const TOKEN_FILES = ['globals.css', 'tokens.css']
 
 const TOKEN = /(--tw-[a-z\d-]+)\s*:\s*(\d{1,3})\s+(\d{1,3})\s+(\d{1,3})\s*;/g
 const HEX_LITERAL = /(?<![&\w])#([\da-f]{6}|[\da-f]{3})\b/gi
-/** The marks of outside services have hues of their own. */
+/** Logos of external services have their own colours. */
 const BRAND_GLYPH_FILE = /brand-?icon|logo|\bicons?\b/i
 const PURE_HEX = /#(000|000000|fff|ffffff)\b/i
 const PURE_RGB = /rgba?\(\s*(0|255)\s*,\s*\1\s*,\s*\1\s*(?:,\s*([\d.]+)(%?)\s*)?\)/gi
@@ -88,7 +88,7 @@ function isCool(color: string): boolean {
   return saturation > 0.3 && hue >= 200 && lightness > 0.12 && lightness < 0.92
 }
 
-/** In the order in which their keys were first met. */
+/** In order of first appearance. */
 function groupsOf(literals: Literal[], keyOf: (literal: Literal) => string | undefined) {
   return [...new Set(literals.flatMap(literal => keyOf(literal) ?? []))].map(key => {
     const group = literals.filter(literal => keyOf(literal) === key)

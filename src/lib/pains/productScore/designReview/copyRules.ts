@@ -1,4 +1,4 @@
-/** A screen shows instead of explaining, and never shouts. */
+/** Checks that a screen shows instead of explaining, and never shouts. */
 import { type Finding, finding } from './finding'
 import type { SourceLine } from './sourceFiles'
 
@@ -10,7 +10,7 @@ const COPY_PROPERTY =
   /\b(?:description|subtitle|subTitle|hint|helper|helperText|caption|explainer|blurb|tagline|sub|detail|body)\s*[:=]\s*\{?\s*(["'`])([^"'`]{20,})\1/
 const WORD = /[A-Za-z][A-Za-z'’-]*/g
 const WORDS_OF_AN_EXPLANATION = 9
-/** What went wrong may take as many words as it needs. */
+/** Error messages may be of any length. */
 const ERROR_COPY =
   /\b(couldn'?t|could not|can'?t|cannot|failed|failure|error|try again|not found|unavailable|offline|expired|denied|blocked|missing|lost)\b/i
 

@@ -1,4 +1,4 @@
-/** Scans a source tree for the few rules of design that nobody disputes. It only reads, so it can run at any hour. */
+/** Checks a source tree against the few undisputed design rules. Only reads, so it can run at any time. */
 import { join, relative, resolve } from 'node:path'
 import { readTextOrEmpty } from '../../../base/files/fileProbes'
 import {
@@ -50,7 +50,7 @@ export async function reviewDesign({ cwd, root = 'src', signal }: ReviewRequest)
   ]
   const of = (severity: Severity) => findings.filter(found => found.severity === severity)
   const counts = { critical: of('critical').length, warn: of('warn').length, info: of('info').length }
-  // Warnings cost by the rule: one drift in two hundred places is still one.
+  // Counts rules, not warnings: one deviation in two hundred places is still one.
   const warningRules = new Set(of('warn').map(({ rule }) => rule)).size
   return {
     kind: 'design-review',
@@ -66,7 +66,7 @@ export async function reviewDesign({ cwd, root = 'src', signal }: ReviewRequest)
   }
 }
 
-/** A project needn't have these files. */
+/** Not every project has these files. */
 
 const emptyScan = (file: string) =>
   finding(

@@ -4,7 +4,7 @@ import type { DesignReview } from './reviewDesign'
 const STYLES = { bold: 1, dim: 2, red: 31, green: 32, yellow: 33 }
 const STYLE_OF_SEVERITY = { critical: 'red', warn: 'yellow', info: 'dim' } as const
 
-/** A review for a terminal. `receipt` is where one was written. */
+/** A review for a terminal. `receipt` is its path, if one was written. */
 export function designReviewText(review: DesignReview, receipt?: string): string {
   const { filesScanned, totalHexLiterals, tokensKnown, score, ok, counts, findings } = review
   const tally = SEVERITIES.map(severity =>

@@ -3,22 +3,22 @@ import { readdir, readFile, stat } from 'node:fs/promises'
 import { join, relative } from 'node:path'
 
 export interface SourceLine {
-  /** From the folder that the review runs in. */
+  /** Relative to the folder in which the review runs. */
   file: string
   line: number
   raw: string
-  /** Without comments. */
+  /** The line without comments. */
   code: string
 }
 
 const SKIPPED_FOLDERS = new Set(['node_modules', 'dist', 'build', 'out', 'release', 'coverage'])
 const SCANNED_NAME = /\.(css|[jt]sx?|cjs)$/
 
-/** A string, which is kept whole; a block comment, closed or not; a line comment. */
+/** Matches strings, which are kept, and block comments, even unclosed ones. */
 const STRING_OR_BLOCK = /(["'`])(?:\\.|(?!\1)[^\\])*\1?|\/\*.*?(?:\*\/|$)/gs
 const STRING_OR_COMMENT = new RegExp(`${STRING_OR_BLOCK.source}|(?<=^|[\\s{;(,])//.*`, 'gs')
 
-/** A file that can't be read is left out. */
+/** Leaves out unreadable files. */
 export async function readSources(
   scanRoot: string,
   cwd: string,

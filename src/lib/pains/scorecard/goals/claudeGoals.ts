@@ -1,4 +1,6 @@
-/** Claude Code keeps no list of goals. A goal is what the status lines of one session say about one condition. */
+/**
+ * Claude Code has no list of goals, so they are taken from its sessions' status lines: one per session and condition.
+ */
 import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isDirectoryAsync } from '../../../base/files/fileProbes'
@@ -31,7 +33,7 @@ export async function readClaudeGoals(projectsDir: string, cache: TranscriptCach
   return { goals: [...goals.values()], updates }
 }
 
-/** A goal that was met once stays met. */
+/** Once a goal is met, it stays met. */
 function goalAfter(update: GoalUpdate, id: string, earlier?: Goal): Goal {
   const met = update.met || earlier?.met === true
   const firstAt = earlier?.createdAt || update.timestamp
@@ -50,7 +52,7 @@ function goalAfter(update: GoalUpdate, id: string, earlier?: Goal): Goal {
   }
 }
 
-/** Links aren't followed, and a folder that can't be listed is left out. */
+/** Doesn't follow links, and skips unreadable folders. */
 async function transcriptsBelow(root: string): Promise<string[]> {
   const files = []
   const folders = [root]

@@ -11,7 +11,7 @@ const QUERY = `
   FROM thread_goals g LEFT JOIN threads t ON t.id = g.thread_id
   ORDER BY COALESCE(t.updated_at_ms, g.updated_at_ms) DESC`
 
-/** From Codex's state database. */
+/** Read from Codex's state database. */
 export async function readCodexGoals(statePath: string): Promise<ProviderGoals> {
   const unread = (error: string) => ({ goals: [], error })
   if (await access(statePath).catch(() => true)) return unread(`Codex state database not found: ${statePath}`)

@@ -4,10 +4,10 @@ import type { IsProjectFolder } from '../sameFolder'
 
 export type Goal = OperatorGoalProviderStats['recent'][number]
 
-/** What one engine's store holds, or why it couldn't be read. */
+/** The goals of one engine, or why they couldn't be read. */
 export interface ProviderGoals {
   goals: Goal[]
-  /** The lines that told of the goals, where the engine keeps such. */
+  /** The lines from which the goals were taken, if the engine has such. */
   updates?: { cwd: string }[]
   error?: string
 }

@@ -1,4 +1,6 @@
-/** Counts the goals that the person has set in Codex and Claude Code on this computer. What can't be read says so. */
+/**
+ * Counts the goals that the person has set in Codex and Claude Code on this computer, and reports unreadable sources.
+ */
 import { join } from 'node:path'
 import type { OperatorMemberScorecard } from '../../../../types'
 import { createSharedResultCache } from '../../../backend/sharedResultCache'

@@ -1,6 +1,6 @@
 /**
- * The goal lines of Claude Code's transcripts. There can be gigabytes of those and hardly one has such a line, so a file
- * is read only when it has changed, also since the last launch, and only the lines that matter are decoded.
+ * The goal lines of Claude Code's transcripts. These can take gigabytes and hardly contain such lines, so a file is
+ * read only if it has changed, even after a restart, and only matching lines are decoded.
  */
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -32,7 +32,7 @@ export async function loadTranscriptCache(cachePath: string) {
   const entries = await savedEntries(cachePath)
   let hasChanged = false
 
-  /** None for a file that can't be read. */
+  /** Empty for an unreadable file. */
   async function updatesOf(file: string): Promise<GoalUpdate[]> {
     try {
       const { mtimeMs, size } = await stat(file)
@@ -56,7 +56,7 @@ export async function loadTranscriptCache(cachePath: string) {
       await mkdir(dirname(cachePath), { recursive: true })
       await writeFileAtomic(cachePath, JSON.stringify(saved))
     } catch {
-      // The next launch reads every transcript again.
+      // If this fails, the next launch reads every transcript again.
     }
   }
 
