@@ -1,4 +1,4 @@
-/** Project folders that are kept in step with a cloud computer. */
+/** Project folders that are synced with a cloud computer. */
 import { cloudFoldersFeature } from '../features/cloudFolders/cloudFolders'
 import { createCloudFolderService, maySyncByItself } from '../lib/cloudFolders/cloudFolders'
 import { createComputers } from '../lib/cloudFolders/computers'
@@ -6,7 +6,7 @@ import type { Areas } from '.'
 import { cloudFoldersSlots } from './slots'
 
 export interface CloudFoldersArea {
-  /** Looks again which projects are linked. */
+  /** Reads again which projects are linked. */
   refresh(): Promise<void>
 }
 

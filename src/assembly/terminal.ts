@@ -10,7 +10,7 @@ export function assembleTerminal({ application, launch, projects, security }: Ar
     home: launch.home,
   })
   application.runningWork.enter('terminals', { end: closeAll })
-  // They are their windows', not their projects'. But a window without any project shows no terminal.
+  // Terminals belong to windows, not to projects. But a window without any project shows none.
   application.runningWork.listWith(async project => {
     const isOneOfSeveral = project && (await projects.listProjects()).some(({ id }) => id !== project.id)
     return isOneOfSeveral ? [] : running()

@@ -1,4 +1,6 @@
-/** How the application updates itself. Only the guard against a start during the swap comes earlier (main.ts). */
+/**
+ * How the application updates itself. Only the guard against a start during the installation runs earlier (main.ts).
+ */
 import { join } from 'node:path'
 import { app } from '../../shell'
 import { updatesFeature } from '../features/updates/updates'
@@ -39,7 +41,7 @@ export function assembleUpdates({ launch, application, security: { bridge }, win
         currentVersion: version,
         feedUrl,
         scripts: application.scripts,
-        // A link that opened this launch has been followed.
+        // Leaves out a link that opened this launch, as it was handled already.
         launch: { args: process.argv.slice(2).filter(arg => !arg.includes('://')), env, cwd: process.cwd() },
         installerLog: join(userData, 'update-installer.log'),
         listener,
@@ -58,7 +60,7 @@ export function assembleUpdates({ launch, application, security: { bridge }, win
       return window !== null && windows.mayEnd(window, 'update')
     },
   })
-  // Ahead of whoever might hold the quit or throw. It only sets a timer, so the others lose nothing.
+  // Runs before listeners that might delay the quit or throw. It only sets a timer, so they lose nothing.
   app.prependListener('before-quit', updater.aboutToQuit)
   process.once('exit', code => code === 0 && updater.exiting())
   updater.startAutoUpdateLoop()

@@ -1,4 +1,4 @@
-/** The application's windows: how they open, where they are, and how their pages come back. */
+/** The application's windows: how they open, their positions, and how their pages recover. */
 import { join } from 'node:path'
 import {
   app,
@@ -30,14 +30,14 @@ import type { EarlyAreas } from '.'
 import { windowsSlots } from './slots'
 
 export interface WindowsArea extends MainWindows {
-  /** The pages of all application windows: `bridge.push(windows.pages(), …)` tells everybody. */
+  /** The pages of all application windows: `bridge.push(windows.pages(), …)` reaches all of them. */
   pages(): WebContents[]
   /** The window that a message came from. */
   windowOf(message: PageMessage): BrowserWindow | null
   /** Opens the windows of the last launch, or a first one. */
   openSaved(): BrowserWindow
   appBrowserWindows: AppBrowserWindows<BrowserSurface>
-  /** Whoever is about to end what runs asks here first. */
+  /** Asked before anything ends running work. */
   mayEnd: EndingQuestion<BrowserWindow>['mayEnd']
 }
 

@@ -5,21 +5,20 @@ export interface ChatWindowState {
   threadId: string
   /** A turn is running. */
   active: boolean
-  /** This window started it. */
+  /** This window started the turn. */
   owned: boolean
   /** This window may change the chat. */
   editable: boolean
   ownerWindowId: number | null
-  /** Its last reply has ended, and the engine goes on by itself, towards the chat's goal: `abortChat` with this stops it. */
+  /** Set after a reply if the engine continues by itself towards the chat's goal: `abortChat` with this stops it. */
   pursuit?: string
 }
 
-/** The tabs of a window. */
 export interface WindowChatTabs {
   rooms: {
     projectId: string
     memberSlug: string
-    /** The chat that the room's tab shows. */
+    /** The chat shown in the room's tab. */
     browsingThreadId?: string
     position?: number
   }[]
@@ -28,7 +27,7 @@ export interface WindowChatTabs {
     threadId: string
     memberSlug?: string
     position?: number
-    /** The engine chosen for a chat with a member that has no message yet. */
+    /** The engine chosen for a chat with a member that has no messages yet. */
     engine?: EngineModels & { backend?: string }
   }[]
 }
@@ -49,10 +48,10 @@ export interface UpdateStatus {
   currentVersion: string
   availableVersion: string | null
   downloadedVersion: string | null
-  /** The line under the status. */
+  /** Shown below the status. */
   error: string | null
   checkedAt: number | null
   downloadedAt: number | null
-  /** Bytes. */
+  /** `transferred` and `total` are in bytes. */
   progress?: { percent: number; transferred: number; total: number }
 }

@@ -1,4 +1,4 @@
-/** Terminal tabs. Each belongs to the page that started it, and ends with that page. */
+/** Terminal tabs. Each belongs to the page that started it, and ends with it. */
 import type { MainBridge, Payload } from '../../../bridge/main'
 import type { RunningThing } from '../../lib/application/requests/runningWork'
 import { type Refusal, refuse } from '../../lib/base/answers'
@@ -21,7 +21,7 @@ export interface TerminalNeeds {
 type OwningPage = Page & Record<'on' | 'off', (event: (typeof PAGE_ENDS)[number], hear: () => void) => void>
 
 interface Tab {
-  /** Absent while it starts. */
+  /** Undefined while it is starting. */
   shell?: ShellSession
 }
 
@@ -74,7 +74,7 @@ export function terminalFeature(needs: TerminalNeeds) {
     if (tabs.has(id)) return refuse('This terminal is already open.')
     if (tabs.size >= terminalLimits.maxTabs) return refuse('Terminal tab limit reached.')
 
-    // Before the first wait, so that the id and the slot are taken.
+    // Added before the first wait, to reserve the id and the slot.
     const tab: Tab = {}
     tabs.set(id, tab)
     const giveUp = (reason: string) => {

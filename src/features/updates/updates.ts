@@ -6,7 +6,7 @@ import type { Updater } from '../../lib/updates/updater'
 export interface UpdatesNeeds {
   bridge: MainBridge
   updater: Pick<Updater, 'updateStatus' | 'checkForUpdatesNow' | 'installUpdate'>
-  /** A restart ends what is running. */
+  /** Asked first, as a restart ends running work. */
   mayRestart: (asking: PageMessage) => Promise<boolean>
 }
 

@@ -46,7 +46,7 @@ function template({
   const onMac = platform === 'darwin'
   const line = { type: 'separator' } as const
 
-  /** Who looks at a web page in the browser's panel means that page. */
+  /** If the person is looking at a web page in the browser's panel, reloads that. */
   function reload(window: BrowserWindow | undefined, { ignoreCache }: { ignoreCache: boolean }): void {
     const page = window?.webContents
     if (!page || page.isDestroyed() || browsers.peek(page)?.reloadFromMenu(ignoreCache)) return
@@ -71,7 +71,7 @@ function template({
         },
         {
           label: 'Open the orb',
-          // With Shift the key is the page's, where it reopens the last document.
+          // With Shift, the page itself uses the key, to reopen the last document.
           accelerator: 'CmdOrCtrl+Alt+O',
           click: () => orb.requestOrbFromFocusedWindow(),
         },

@@ -43,7 +43,7 @@ test('a window’s views hide while its page is away, and its browser ends with 
   ])
   expect(other!.surface.setVisible).not.toHaveBeenCalled()
 
-  // The other shows the error page by now.
+  // The other window shows the error page by now.
   shown.length = 0
   companion.closed!(one!.page.id)
   for (const { surface } of [one!, other!]) expect(surface.destroyAll).toHaveBeenCalledOnce()

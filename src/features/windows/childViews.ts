@@ -24,7 +24,7 @@ export function childViewsFeature({ windows, browsers, orb }: ChildViewsNeeds): 
   })
 }
 
-/** No view stays over a page that is loading or gone. The next page shows them again when it wants them. */
+/** No view may cover a page that is loading or gone. The next page shows them again if it wants. */
 function hideViewsOnWorkspaceReload(page: WebContents, hide: () => void): void {
   page.on('did-start-navigation', hide)
   page.on('render-process-gone', hide)

@@ -3,7 +3,7 @@ import type { PageMessage } from '../../lib/security/pages'
 
 export interface ClipboardNeeds {
   bridge: MainBridge
-  /** Settles, or returns, once the text is there. */
+  /** Settles, or returns, once the text is written. */
   clipboard: { writeText(text: string): unknown }
   isTrustedSender: (message: PageMessage) => boolean
 }
@@ -17,7 +17,7 @@ export function clipboardFeature({ bridge, clipboard, isTrustedSender }: Clipboa
       await clipboard.writeText(copied)
       return true
     } catch {
-      // The page tells the person that nothing was copied.
+      // The page tells the person that copying has failed.
       return false
     }
   })

@@ -1,6 +1,6 @@
 /**
- * The application's windows. Each shows the application's own page; nothing else opens one. What other areas do for
- * a window (its layout, its browser, the chats it edits) they enter once, as its companions.
+ * The application's windows, which are opened only here, and show the application's own page. Other areas register once
+ * as companions, to do their part for each window (its layout, its browser, the chats it edits).
  */
 
 import { basename } from 'node:path'
@@ -19,7 +19,7 @@ export interface WindowOptions {
   maximized?: boolean
   projectId?: string
   threadId?: string
-  /** A plain new window that starts its own new chat. */
+  /** A plain new window that begins with a new chat. */
   fresh?: boolean
   draftOwner?: string
   chatTabs?: WindowChatTabs
@@ -29,9 +29,9 @@ export type CreateWindow = (options?: WindowOptions) => BrowserWindow
 
 export interface WindowCompanion {
   opened?(window: BrowserWindow, options: WindowOptions): void
-  /** The window's first page stands. Reloads don't count. */
+  /** The window's first page has loaded. Not called for reloads. */
   firstLoaded?(window: BrowserWindow): void
-  /** The page is gone by now; its id is never given again. */
+  /** The page no longer exists; its id is never reused. */
   closed?(pageId: number): void
 }
 
@@ -110,7 +110,7 @@ export function createMainWindows({
             'TARQUEN_VOICE_LAYOUT_SMOKE',
           ],
           ...LOCKED_PAGE,
-          // The browser's own PDF viewer counts as one.
+          // Needed for the browser's own PDF viewer.
           plugins: true,
           backgroundThrottling: !inBackground,
         },
@@ -138,23 +138,23 @@ export function createMainWindows({
   return {
     createWindow,
 
-    /** One that stays. It may still load, or show why it can't. */
+    /** Ignores closing windows. The page may still be loading, or show an error. */
     hasAny: () => [...opened.keys()].some(window => !window.isClosing()),
 
-    /** Loads the application's page anew, whatever the window shows now. */
+    /** Loads the application's page again, whatever the window shows now. */
     reloadPage(window: BrowserWindow): Promise<void> {
-      // A page without a title of its own would keep that of the error page.
+      // A page without its own title would keep that of the error page.
       if (!isTrustedRendererFrameUrl(window.webContents.getURL())) window.setTitle(title)
       return window.loadURL(address)
     },
 
-    /** The open windows that show the application's page at this moment. */
+    /** The open windows that currently show the application's page. */
     mainAppWindows: (): BrowserWindow[] =>
       BrowserWindow.getAllWindows().filter(
         window => !window.isDestroyed() && isTrustedRendererFrameUrl(window.webContents.getURL()),
       ),
 
-    /** Companions are called in the order of their entry. One that comes late is told of the open windows at once. */
+    /** Companions are called in the order of registration. A late one is told of the open windows at once. */
     accompany(companion: WindowCompanion): void {
       companions.push(companion)
       for (const [window, { options, hasLoaded }] of [...opened]) {

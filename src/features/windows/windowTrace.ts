@@ -1,7 +1,7 @@
 import type { BrowserWindow } from '../../../shell'
 import type { WriteLaunchTrace } from '../../lib/application/startup/launchTrace'
 
-/** Writes what happens to a window and its page to the launch trace. */
+/** Writes the events of a window and its page to the launch trace. */
 export function traceWindow(window: BrowserWindow, trace: WriteLaunchTrace): void {
   const page = window.webContents
   window.once('ready-to-show', () => trace('window-ready-to-show'))

@@ -66,7 +66,7 @@ test('the first sync creates the personal computer, and two who ask at once shar
     { id: 'team:acme', name: 'Acme', totalBytes: null },
   ])
 
-  // Several parts each way.
+  // Large enough for several parts in each direction.
   const twin = join(computer.folder, 'projects/garden')
   const [up, down] = [randomBytes(4 * 2 ** 20), randomBytes(4 * 2 ** 20)]
   writeTree(root, { up })
@@ -135,7 +135,7 @@ test('a link is its person’s: for the next one nothing is synced until they ch
   expect(readTree(backend.computers.ofPerson('ben').folder)).toEqual({})
   expect((await cloudFolderComputers()).computers?.[0]).toMatchObject({ folders: 0, usedBytes: null })
 
-  // As earlier versions wrote it.
+  // A link as earlier versions saved it.
   const { owner, ...unowned } = (await link())!
   expect(owner).toMatch(/^[\da-f]{64}$/)
   await projects.writeProjects(([project]) => [{ ...project!, cloudFolder: unowned }])

@@ -1,4 +1,4 @@
-/** Projects that are kept in step with a cloud computer: by hand, and by themselves. */
+/** Projects that are synced with a cloud computer, manually and automatically. */
 import type { ProjectList } from '../projects/projectList'
 import { createCloudFolderAuto } from './auto/cloudFolderAuto'
 import { createTargets } from './auto/targets'
@@ -58,7 +58,7 @@ export function createCloudFolderService(needs: CloudFolderServiceNeeds) {
   }
 }
 
-/** Copies that agents and self-tests run never move the person's files by themselves. */
+/** Copies that agents and self-tests run never sync the person's files automatically. */
 export function maySyncByItself(env: NodeJS.ProcessEnv): boolean {
   const isTestCopy = Object.keys(env).some(
     name => /^TARQUEN_(AGENT_RUN$|.*SMOKE)/.test(name) && env[name] === '1',

@@ -1,4 +1,4 @@
-/** The cloud computers that can hold a folder: the person's own, and those of teams in which they may work. */
+/** The cloud computers that can hold a folder: the person's own, and those of teams in which they can work. */
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { CloudComputerChoice, CloudFolderSyncResult, Project, Result } from '../../types'
@@ -24,7 +24,7 @@ export const COMPUTERS_NOT_LOADED = 'Could not load your computers. Try again.'
 const CLOUD_FOLDER_SPACE_FILE = 'cloud-folder-computers.json'
 const PERSONAL = '/api/ai-computer'
 const PERSONAL_NAME = 'Your computer'
-/** What each personal computer is created with. */
+/** The disk size of a new personal computer. */
 const PERSONAL_DISK_BYTES = 20 * 2 ** 30
 const WAKE_LIMIT_MS = 300_000
 const WAKE_POLL_MS = 3000
@@ -58,7 +58,7 @@ export function createComputers(needs: ComputersNeeds) {
     valueIn: json => (isRecord(json) ? json : undefined),
     queueFileOperation: needs.queueFileOperation,
   })
-  // Only shown beside a computer's name: nothing fails for want of it.
+  // Only shown beside a computer's name, so a failure to read it is ignored.
   const readCloudFolderSpace = () => spaceFile.read().catch((): Fields => ({}))
   const recordSpace = (
     computerId: string,
@@ -81,7 +81,7 @@ export function createComputers(needs: ComputersNeeds) {
     computerId: string,
   ): Promise<ComputerTarget | (Refusal & { needsComputer?: true })> {
     if (computerId === 'personal') return personalTarget(signedIn)
-    // Never from a cache: a membership that has ended is refused at once.
+    // Never cached, so that an ended membership is refused at once.
     const rows = await signedIn.call('/api/business/workspace-picker').then(teamRows, () => null)
     if (!rows) return refuse('Could not reach your team computers. Try again.')
     const team = rows.find(({ id }) => id === computerId)
@@ -108,7 +108,7 @@ export function createComputers(needs: ComputersNeeds) {
     if (!personal && !teams) return { ...refuse(COMPUTERS_NOT_LOADED), computers: [] }
 
     const owner = accountOwner(signedIn.account)
-    // A link of an earlier version names nobody; it counts for whoever asks.
+    // A link from an earlier version has no owner, and counts for every account.
     const isOwn = ({ cloudFolder: link }: Project) => (link?.owner ?? owner) === owner
     function choice(id: string, name: string, setup = false): CloudComputerChoice {
       const measured = recordOf(space[id])
@@ -130,7 +130,7 @@ export function createComputers(needs: ComputersNeeds) {
   return { cloudFolderAccount, cloudFolderTarget, cloudFolderComputers, recordSpace }
 }
 
-/** `personal`, or `team:` and a business's id; empty when the value names no computer. */
+/** `personal`, or `team:` and a business's id; empty if the value names no computer. */
 export const cloudComputerId = (value: unknown): string =>
   /^(personal|team:[\w.:-]{1,128})$/.exec(trimmedTextOf(value))?.[0] ?? ''
 
@@ -151,7 +151,7 @@ function personalTarget(signedIn: CloudFolderAccount): ComputerTarget {
     ok: true,
     name: PERSONAL_NAME,
     binding: { businessId: 'personal', workspaceId: signedIn.account.userId || 'me' },
-    // This computer commits every file that is written to it, and ours are only working files.
+    // This computer commits every file that is written to it, and ours are only temporary.
     api: (method, suffix, { body, timeoutMs } = {}) =>
       api(method, suffix, { timeoutMs, body: method === 'PUT' ? { ...body, auto_commit: false } : body }),
     wake: () => wakePersonal(api),
@@ -163,7 +163,7 @@ const apiBelow =
   (method, suffix, { body, timeoutMs = 60_000 } = {}) =>
     call(base + suffix, { method, body, timeoutMs, maxBytes: Number.POSITIVE_INFINITY })
 
-/** Creates the computer when the person has none yet. */
+/** Creates the computer if the person has none yet. */
 async function wakePersonal(api: WorkspaceApi): Promise<boolean> {
   const deadline = Date.now() + WAKE_LIMIT_MS
   const create = () =>
@@ -177,7 +177,7 @@ async function wakePersonal(api: WorkspaceApi): Promise<boolean> {
     } catch (error) {
       const status = statusOfError(error)
       if (status === 404 && !isCreated && (await create())) isCreated = true
-      // With any other failure it is still starting.
+      // After any other failure, it is still starting.
       else if ([401, 403, 404].includes(status)) return false
     }
     if (Date.now() > deadline) return false

@@ -1,6 +1,6 @@
 /**
- * Whose computer a project's link means: "your computer" is another one for everybody who signs in here, and nobody's
- * files may go there unasked.
+ * Whose computer a project's link means: "your computer" is a different one for each account, and nobody's files may go
+ * there unasked.
  */
 import type { Project } from '../../types'
 import { accountOwner } from '../backend/accountOwner'
@@ -14,14 +14,14 @@ export interface OwnLinksNeeds {
 }
 
 export function createOwnLinks({ local, computers }: OwnLinksNeeds) {
-  /** Whether the project is linked, and by the person who is signed in. */
+  /** Whether the signed-in person has linked the project. */
   return async function isOwnLink(
     { path: root, cloudFolder: link }: Project,
     signedIn: CloudFolderAccount,
   ): Promise<boolean> {
     if (!root || !link?.computerId) return false
     if (link.owner !== undefined) return link.owner === accountOwner(signedIn.account)
-    // A link of an earlier version names nobody, but what was agreed with a person's own computer does.
+    // A link from an earlier version has no owner, but the saved state of a personal computer tells whose it is.
     if (link.computerId !== 'personal') return true
     const target = await computers.cloudFolderTarget(signedIn, link.computerId)
     if (!target.ok) return false

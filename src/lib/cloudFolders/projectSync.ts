@@ -1,4 +1,4 @@
-/** A project's syncs: one at a time whoever asks, told to every window, and remembered in the project's row. */
+/** A project's syncs: one at a time for all callers, reported to every window, and saved in the project's row. */
 import type { CloudFolderEvent, CloudFolderSyncResult, Project, ProjectCloudFolder } from '../../types'
 import { accountOwner } from '../backend/accountOwner'
 import { refuse } from '../base/answers'
@@ -16,7 +16,7 @@ export interface ProjectSyncNeeds {
   computers: Computers
   projects: Pick<ProjectList, 'readProjectsAsync' | 'writeProjects'>
   broadcastCloudFolder(event: CloudFolderEvent): void
-  /** A sync that the person started has ended well. */
+  /** A manual sync has succeeded. */
   onSettledByHand(projectId: string): void
   logTelemetry: LogTelemetry
 }
@@ -28,12 +28,12 @@ export function createProjectSync(needs: ProjectSyncNeeds) {
   const { local, computers, isOwnLink, projects, broadcastCloudFolder, logTelemetry } = needs
   const inTurn = createKeyedQueue()
   const cloudFolderSyncs = new Map<string, Promise<CloudFolderSyncResult>>()
-  /** Of the running syncs, by project. */
+  /** The progress of running syncs, by project. */
   const stepsSoFar = new Map<string, CloudFolderEvent[]>()
   const find = async (projectId: string) =>
     (await projects.readProjectsAsync()).find(({ id }) => id === projectId)
 
-  /** Never rejects. Who asks during a sync gets that one's result. */
+  /** Never rejects. A call during a sync gets that sync's result. */
   function startCloudFolderSync(projectId: string, computerId?: unknown, auto = false) {
     const running = cloudFolderSyncs.get(projectId)
     if (running) return running
@@ -57,11 +57,11 @@ export function createProjectSync(needs: ProjectSyncNeeds) {
     if (!livesHere(project)) return refuse('Pick a project that lives on this Mac.')
     const signedIn = await computers.cloudFolderAccount()
     if (!signedIn) return refuse(SIGN_IN_FIRST)
-    // Where a person's files go is never guessed.
+    // The destination of a person's files is never guessed.
     const own = (await isOwnLink(project, signedIn)) ? project.cloudFolder : undefined
     const computerId = cloudComputerId(asked) || cloudComputerId(own?.computerId)
     if (!computerId) return { ok: false, needsComputer: true }
-    // Until a sync has ended well: one that fails early or is cut off has nothing to write down.
+    // False until a sync has succeeded: one that fails early or is interrupted can't record that.
     if (own?.match) await link(projectId, { ...own, match: false }).catch(() => {})
     const target = await computers.cloudFolderTarget(signedIn, computerId)
     if (!target.ok) return target
@@ -108,7 +108,7 @@ export function createProjectSync(needs: ProjectSyncNeeds) {
     return { ...result, computerName }
   }
 
-  /** Forgets the link and nothing else: the cloud's copy stays, and so does what the two sides agreed on. */
+  /** Removes only the link: the cloud's copy and the saved sync state stay. */
   async function detachCloudFolder(projectId: string) {
     if (!projectId) return refuse('Pick a project first.')
     const project = await find(projectId)
@@ -128,7 +128,7 @@ export function createProjectSync(needs: ProjectSyncNeeds) {
     broadcastCloudFolder(step)
   }
 
-  /** A page that has heard them all before ends up where it was. */
+  /** Repeating known steps leaves a page unchanged. */
   function repeatProgress(): void {
     for (const step of [...stepsSoFar.values()].flat()) broadcastCloudFolder(step)
   }

@@ -1,6 +1,6 @@
-/** What the window and the main process agree on. Texts are counted in UTF-16 units. */
+/** Limits shared by the window and the main process. Texts are measured in UTF-16 units. */
 export const terminalLimits = {
-  /** For each window. */
+  /** Per window. */
   maxTabs: 12,
   cols: { min: 2, max: 500 },
   rows: { min: 1, max: 300 },

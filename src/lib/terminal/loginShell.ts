@@ -3,7 +3,10 @@ import { runsOnWindows } from '../base/machine'
 
 export const TERMINAL_NAME = 'xterm-256color'
 
-/** What launchers set for their own children. A person's shell has colours, and starts programs as they are. */
+/**
+ * Variables that launchers set for their own child processes. In a person's shell, they would remove colours and change
+ * how programs start.
+ */
 const WITHHELD = new Set(['ELECTRON_RUN_AS_NODE', 'NO_COLOR', 'FORCE_COLOR', 'NODE_DISABLE_COLORS'])
 
 export interface LoginShell {

@@ -1,23 +1,23 @@
-/** Two faults of the library, mended from outside. Both lean on its inner parts: look again when it is upgraded. */
+/** Works around two faults of the library. Both use its internals, so check them when it is upgraded. */
 import { readSync, writeSync } from 'node:fs'
 import type { Readable } from 'node:stream'
 import type { IPty } from '@lydell/node-pty'
 import { codeOf } from '../base/errors'
 
 const RETRY_MS = 2
-/** More than any system holds back for a terminal. */
+/** More than any system buffers for a terminal. */
 const LARGEST_REST = 131_072
 
-/** What a pseudo-terminal has beyond its declared type, everywhere but on Windows. */
+/** The undeclared fields of a pseudo-terminal, which exist everywhere except on Windows. */
 interface Descriptor {
-  /** Doesn't block. */
+  /** Non-blocking. */
   fd: number
   _socket: Readable
 }
 
 /**
- * The library's own `write` spins on the main thread for as long as the program doesn't read: one large paste would
- * freeze every window. This writes what the terminal takes at once, and offers the rest again a little later.
+ * While the program doesn't read, the library's own `write` blocks the main thread: one large paste would freeze every
+ * window. This writes as much as the terminal accepts, and the rest a little later.
  */
 export function createInputQueue(pty: IPty): (text: string) => void {
   const { fd, _socket: socket } = pty as IPty & Descriptor
@@ -25,13 +25,13 @@ export function createInputQueue(pty: IPty): (text: string) => void {
 
   function drain(): void {
     try {
-      // Once it is closed, the number may be another file's.
+      // After closing, the descriptor may belong to another file.
       while (waiting[0] && !socket.destroyed) {
         waiting[0] = waiting[0].subarray(writeSync(fd, waiting[0]))
         if (waiting[0].length === 0) waiting.shift()
       }
     } catch (error) {
-      // Any other failure means that the shell is going, and its exit tells of that.
+      // Any other error means that the shell is ending, which its exit reports.
       if (codeOf(error) === 'EAGAIN') return void setTimeout(drain, RETRY_MS).unref()
     }
     waiting.length = 0
@@ -42,13 +42,16 @@ export function createInputQueue(pty: IPty): (text: string) => void {
   }
 }
 
-/** Soon after an exit the library closes the terminal, whatever is still unread: a long output would lose its last lines. */
+/**
+ * Soon after an exit, the library closes the terminal without reading the rest: a long output would lose its last
+ * lines.
+ */
 export function readRestBeforeClosing(pty: IPty): void {
   const { fd, _socket: socket } = pty as IPty & Descriptor
   const destroy = socket.destroy.bind(socket)
   socket.destroy = error => {
     if (socket.destroyed) return socket
-    // What it holds comes first, and goes to its listeners by being read.
+    // Reading empties the socket's buffer first, which goes to its listeners.
     while (socket.read() !== null);
     const rest = readWhatIsThere(fd)
     if (rest) socket.emit('data', rest)
@@ -63,7 +66,7 @@ function readWhatIsThere(fd: number): string {
     for (let count = 1; count > 0 && length < bytes.length; length += count)
       count = readSync(fd, bytes.subarray(length))
   } catch {
-    // That is how a terminal says that there is no more.
+    // This error is how a terminal reports its end.
   }
   return bytes.toString('utf8', 0, length)
 }

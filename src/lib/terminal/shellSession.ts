@@ -1,4 +1,4 @@
-/** One login shell in a pseudo-terminal. It is held back while its output runs too far ahead of who draws it. */
+/** One login shell in a pseudo-terminal. It is paused while its output is far ahead of what the window has drawn. */
 import { basename } from 'node:path'
 import type { spawn } from '@lydell/node-pty'
 import { runsOnWindows } from '../base/machine'
@@ -25,9 +25,9 @@ export interface ShellSession {
   write(data: string): void
   resize(cols: number, rows: number): void
   acknowledge(length: number): void
-  /** What it runs at the moment, by name. Nothing while it waits for a command. */
+  /** The name of the running program. Undefined while the shell waits for a command. */
   program(): Promise<string | undefined>
-  /** Ends the shell with all that it has started. Nothing is heard of it afterwards. */
+  /** Ends the shell with everything that it has started. No events follow. */
   end(): void
 }
 
@@ -78,16 +78,16 @@ export function startShellSession(
       const [first] = table ? descendantPids(pty.pid, table) : []
       if (hasExited || first === undefined) return undefined
       if (pty.process && basename(pty.process) !== basename(command)) return pty.process
-      // In front is the shell itself, or one that runs a script.
+      // The foreground process is the shell itself, or a shell that runs a script.
       return ellipsize((await processCommandLine(first)) || 'a program', LONGEST_NAME)
     },
 
     end() {
       for (const listener of listeners) listener.dispose()
       if (!hasExited) {
-        // On a Mac a program can't end while its output waits to be read.
+        // On a Mac, a program can't end while its output hasn't been read.
         pty.resume()
-        // A shell takes the hang-up as its sign to save its history and go; it ignores the keeper's first signal.
+        // On a hang-up, a shell saves its history and exits; it ignores the keeper's first signal.
         unlessGone(() => pty.kill())
       }
       void tied.end()
@@ -99,6 +99,6 @@ function unlessGone(act: () => void): void {
   try {
     act()
   } catch {
-    // The shell has exited, and the news is on its way.
+    // The shell has exited already, which will be reported.
   }
 }

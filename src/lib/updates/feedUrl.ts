@@ -1,4 +1,4 @@
-/** Where updates come from. What is fetched there is run, so the environment can't point a released build elsewhere. */
+/** Where updates come from. As downloaded code is run, the environment can't redirect a released build. */
 import { realpathSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, isAbsolute, join } from 'node:path'
@@ -26,7 +26,7 @@ export function resolveUpdateFeedUrl(
   return isPlain ? origin + pathname.replace(/\/$/, '') : defaultFeed
 }
 
-/** A test of updating, which keeps everything in a temporary folder of its own. */
+/** A test of updates whose files are all in a temporary folder of its own. */
 export function isIsolatedUpdateTest(
   env: NodeJS.ProcessEnv,
   userData: string,
@@ -42,5 +42,5 @@ export function isIsolatedUpdateTest(
   }
 }
 
-/** The folder itself need not exist yet. */
+/** The folder itself needn't exist yet. */
 const canonical = (path: string) => join(realpathSync(dirname(path)), basename(path))

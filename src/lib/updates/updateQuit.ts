@@ -1,12 +1,12 @@
 /**
- * The quit that installs an update. Nothing is shown or stopped until the installer can take over; from then on it is
- * an ordinary quit, except that nobody can hold it for long.
+ * The quit that installs an update. Nothing is shown or stopped until the installer is ready. Then it is an ordinary
+ * quit, except that nothing can delay it for long.
  */
 import type { TelemetryLog } from '../telemetry/telemetryLog'
 
 export const UPDATE_QUIT_READY_WAIT_MS = 90_000
 export const UPDATE_QUIT_READY_POLL_MS = 200
-/** Longer than an ordinary quit waits for anything, so that it has its chance first. */
+/** Longer than any delay of an ordinary quit, so that this comes first. */
 export const UPDATE_QUIT_FORCE_EXIT_MS = 5000
 export const UPDATE_QUIT_STUCK_MS = 30_000
 
@@ -16,7 +16,7 @@ export interface UpdateQuitNeeds {
   updateInstallerReady: () => boolean
   beforeHandOver: () => void
   quitAndInstall: () => void
-  /** The application stays after all. */
+  /** The application doesn't quit after all. */
   gaveUp: (reason: GiveUpReason) => void
   exit: (code: number) => void
   telemetry: Pick<TelemetryLog, 'logTelemetry' | 'rawEmitBootTelemetry'>
@@ -26,7 +26,7 @@ export function createUpdateQuit(needs: UpdateQuitNeeds) {
   const { logTelemetry, rawEmitBootTelemetry: logAtOnce } = needs.telemetry
   let stage: 'none' | 'waiting' | 'handed-over' | 'leaving' = 'none'
   let requestedAt = 0
-  /** What ends the present stage, unless something else does so first. */
+  /** Ends the current stage, unless something else does so first. */
   let timer: NodeJS.Timeout | undefined
 
   function enter(next: typeof stage, afterMs = 0, then?: () => void) {
@@ -44,7 +44,7 @@ export function createUpdateQuit(needs: UpdateQuitNeeds) {
 
   function handOver() {
     const waited = { waitMs: waitMs() }
-    // A notice that promises a return must not stay up over an application that never left.
+    // The notice promises a return, so it must not stay if the application never quits.
     enter('handed-over', UPDATE_QUIT_STUCK_MS, () => abandonUpdateQuit('stuck'))
     needs.beforeHandOver()
     logAtOnce('update_quit_handed_over', waited)
@@ -55,7 +55,7 @@ export function createUpdateQuit(needs: UpdateQuitNeeds) {
     }
   }
 
-  /** Too late once the application is leaving: the installer has taken over. */
+  /** Has no effect once the application is quitting, as the installer has taken over. */
   function abandonUpdateQuit(reason: GiveUpReason): void {
     if (stage === 'none' || stage === 'leaving') return
     logTelemetry('update_quit_abandoned', { waitMs: waitMs(), handedOver: stage === 'handed-over' })
@@ -73,7 +73,7 @@ export function createUpdateQuit(needs: UpdateQuitNeeds) {
       waitForInstallerReady()
     },
 
-    /** The backstop, for every announcement of a quit. */
+    /** Makes sure that the process ends. Called for every announced quit. */
     aboutToQuit(): void {
       if (stage !== 'handed-over') return
       const quitSeenAt = Date.now()

@@ -1,4 +1,4 @@
-/** Where the update stands: one record for the process. Every change is broadcast, and logged when it is news. */
+/** The state of the update: one record for the process. Every change is broadcast, and logged if it is new. */
 import type { UpdateStatus } from '../../types'
 import type { LogTelemetry } from '../telemetry/logTelemetry'
 
@@ -35,7 +35,7 @@ export function createUpdateState({
 
     setUpdateState(patch: Partial<UpdateStatus>): void {
       const { status, availableVersion, downloadedVersion, error } = Object.assign(record, patch)
-      // Whoever reads the log takes `error` for a failed update, which a disabled build isn't.
+      // In the log, `error` means a failed update, which a disabled build isn't.
       const why = status === 'disabled' ? { reason: error } : { error }
       const fields = { status, currentVersion, availableVersion, downloadedVersion, ...why }
       const line = JSON.stringify(fields)

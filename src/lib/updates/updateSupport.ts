@@ -1,4 +1,4 @@
-/** Builds that can't update themselves, and the words for a failed update. */
+/** Builds that can't update themselves, and the texts for a failed update. */
 import { DOWNLOAD_PAGE } from '../application/settings'
 import { messageOf } from '../base/errors'
 import { type Fields, listOf, textOf } from '../base/json/fields'

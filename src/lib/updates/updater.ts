@@ -1,4 +1,4 @@
-/** Keeps the application up to date: when to look, what the client's news mean for the status, and the restart. */
+/** Keeps the application up to date: when to check, how the client's events change the status, and the restart. */
 import type { Result, UpdateStatus } from '../../types'
 import { refuse } from '../base/answers'
 import { singleFlight } from '../base/async/singleFlight'
@@ -24,7 +24,7 @@ const UNAVAILABLE_MESSAGE = 'Auto-update is unavailable in this build.'
 const DISABLED_BECAUSE = {
   'local-preview': 'This local preview updates manually.',
   development: 'Auto-update is disabled in development builds.',
-  // It would replace the folder under the copy that the person works in.
+  // An update would replace the folder of the copy that the person works in.
   'test-copy': UNAVAILABLE_MESSAGE,
 }
 
@@ -34,7 +34,7 @@ export interface UpdaterNeeds {
   build: BuildKind
   state: UpdateState
   openClient: (listener: UpdateListener) => UpdateClient
-  /** Null for a copy that takes no part in it. */
+  /** Null for a copy that isn't updated. */
   handoff: Handoff | null
   app: { quit(): void; exit(code: number): void }
   telemetry: UpdateQuitNeeds['telemetry']
@@ -56,7 +56,7 @@ export function createUpdater({ build, state, openClient, handoff, app, telemetr
     },
     gaveUp(reason) {
       handoff?.abandon()
-      // A real failure stays on the screen.
+      // A real error stays visible.
       if (updateStatus().status !== 'installing') return
       const error = reason === 'not-ready' ? NOT_READY_MESSAGE : DID_NOT_START_MESSAGE
       setUpdateState({ status: 'downloaded', error })
@@ -109,7 +109,7 @@ export function createUpdater({ build, state, openClient, handoff, app, telemetr
 
   const checkForUpdatesNow = singleFlight(async (): Promise<UpdateStatus> => {
     const { enabled, status } = updateStatus()
-    // Another download would delete the one that waits, and a failed check would stop the restart.
+    // Another download would delete the one that is ready, and a failed check would cancel the restart.
     if (enabled && status !== 'downloaded' && status !== 'installing')
       await client?.check().catch(error => setUpdateFailureState(error, 'check'))
     return updateStatus()
@@ -136,12 +136,12 @@ export function createUpdater({ build, state, openClient, handoff, app, telemetr
       if (build === 'test-copy') return refuse(UNAVAILABLE_MESSAGE)
       if (status !== 'downloaded') return refuse('No downloaded update is ready to install.')
       setUpdateState({ status: 'installing', error: null })
-      // The answer goes out first. Should the update fail in between, there is nothing to quit for.
+      // Sends the answer first. If the update fails in between, there is no reason to quit.
       setImmediate(() => updateStatus().status === 'installing' && quit.startUpdateQuit())
       return { ok: true }
     },
 
-    /** The process is ending. Any quit installs what is ready; only a restart to update comes back. */
+    /** Called when the process ends. Any quit installs a ready update, but only a restart to update starts again. */
     exiting: (): void => client?.installAfterExit({ relaunch: quit.isUpdateQuit() }),
   }
 }

@@ -1,4 +1,7 @@
-/** Which in-app browser belongs to which window. Each has one at most, made on first use and destroyed with it. */
+/**
+ * Which in-app browser belongs to which window. Each window has at most one, created on first use and destroyed with
+ * it.
+ */
 import type { BrowserSurfaceState } from '../../types'
 import type { Page, PageWindow } from '../security/pages'
 import type { WindowBrowser } from './neighbours'
@@ -28,7 +31,7 @@ export function createAppBrowserWindows<Surface extends WindowBrowser>({
 
   const peek = (page?: Page): Surface | undefined => page && entries.get(page.id)?.surface
 
-  /** The application's page in whose browser this one is a tab, and the tab's id there. */
+  /** The application's page whose browser contains this tab, and the tab's id there. */
   function placeOfTab(tab: Page): TabPlace | undefined {
     for (const { page: owner, surface } of entries.values()) {
       const tabId = surface.tabIdOf(tab)
@@ -54,7 +57,7 @@ export function createAppBrowserWindows<Surface extends WindowBrowser>({
     try {
       surface?.destroyAll()
     } catch {
-      // Its tabs go with the window in any case.
+      // If this fails, the tabs still close with the window.
     }
   }
 

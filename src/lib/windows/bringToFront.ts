@@ -5,7 +5,7 @@ export interface RaisableWindow {
   focus(): void
 }
 
-/** Puts a window before the person, wherever it was. */
+/** Shows a window in front of all others, even if it was minimized or hidden. */
 export function bringToFront(window: RaisableWindow): void {
   if (window.isMinimized()) window.restore()
   window.show()

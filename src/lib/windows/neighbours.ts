@@ -1,21 +1,24 @@
-/** What the windows ask of areas that are made after them. */
+/** What the windows need from areas that are created after them. */
 import type { BrowserSurfaceState } from '../../types'
 import type { Page, PageWindow } from '../security/pages'
 
-/** A window's in-app browser, as far as the window has to know it. */
+/** A window's in-app browser, as far as the window uses it. */
 export interface WindowBrowser {
   onState(listener: (state: BrowserSurfaceState) => void): unknown
-  /** Undefined for a page that isn't one of its tabs. */
+  /** Undefined if the page isn't one of its tabs. */
   tabIdOf(page: Page): number | undefined
   setVisible(visible: boolean): unknown
-  /** False while the browser's panel is closed. Otherwise the command is its own, also when it has nothing to reload. */
+  /**
+   * False while the browser's panel is closed. Otherwise the browser handles the command, even if there is nothing to
+   * reload.
+   */
   reloadFromMenu(ignoreCache: boolean): boolean
   destroyAll(): void
 }
 
 export interface WindowsNeighbours<Surface extends WindowBrowser = WindowBrowser> {
   shownChats: { screen(pageId: number, showsChat: boolean): void }
-  /** The draft identities under which something is kept that belongs to no chat, the latest first. */
+  /** The draft ids with unsent text that belongs to no chat, the latest first. */
   unsentWords: { owners(): Promise<string[]> }
   browser: { createBrowserSurface(getWindow: () => PageWindow): Surface }
   orb: {

@@ -1,10 +1,10 @@
 import { oneOf } from '../base/json/fields'
 import { VIEW_NAMES, type ViewName } from './viewNames'
 
-/** What a window shows and what it showed before, as logs tell it. */
+/** What a window shows and has shown before, for the logs. */
 export interface ViewContext {
   view: ViewName | 'unknown'
-  /** The pane that is docked beside the view. */
+  /** The pane docked beside the view. */
   dock: ViewName | null
   previousView: ViewName | 'unknown'
   previousDock: ViewName | null
@@ -12,7 +12,7 @@ export interface ViewContext {
 
 export const viewName = (value: unknown): ViewName | 'unknown' => knownView(value) ?? 'unknown'
 
-/** Answers `previous` itself when nothing has changed. */
+/** Returns `previous` itself if nothing has changed. */
 export function nextViewContext(
   previous: ViewContext | undefined,
   view: unknown,

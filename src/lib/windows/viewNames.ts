@@ -1,4 +1,4 @@
-/** The views of a window by the only names under which logs may speak of them. */
+/** The names of a window's views, the only ones that logs may contain. */
 export const VIEW_NAMES = [
   'chat',
   'tasks',

@@ -6,7 +6,7 @@ const LIGHT = '#fffcf7'
 export const themePreference = (value: unknown): ThemePreference =>
   value === 'light' || value === 'dark' ? value : 'system'
 
-/** The colour a window has before its page paints. The probe tells whether the system looks dark right now. */
+/** A window's colour before its page paints. The function tells whether the system is dark now. */
 export function createWindowBackgroundForTheme(systemLooksDark: () => boolean) {
   return (preference?: unknown): string => {
     const theme = themePreference(preference)

@@ -1,18 +1,18 @@
-/** What a new window opens on, as its page learns it from the window's start-up arguments. */
+/** What a new window opens, passed to its page in the window's start-up arguments. */
 export interface WindowTarget {
   projectId?: string
   threadId?: string
-  /** A plain new window that begins with a chat of its own. */
+  /** A plain new window that begins with a new chat. */
   fresh?: true
 }
 
 const LONGEST_ID = 200
 
-/** An id as a page or a saved file gives it; anything that can't be one is empty. */
+/** An id from a page or a saved file; empty if it can't be one. */
 export const windowIdentifier = (value: unknown): string =>
   typeof value === 'string' && value.length <= LONGEST_ID ? value : ''
 
-/** The argument that carries a window's target to its page; none when there is nothing to tell. */
+/** The argument that passes a window's target to its page; empty without a target. */
 export function windowTargetArgs(options: {
   projectId?: unknown
   threadId?: unknown

@@ -18,7 +18,7 @@ const FACES = {
   problem: { label: 'Not synced', icon: <CloudAlert className="cloud-folders-alert" /> },
 }
 
-/** About the project in view, or the one for which the sidebar has opened it. */
+/** For the project in view, or the one for which the sidebar has opened it. */
 export function CloudFolderButton() {
   const workbench = useWorkbench()
   const cloudFolders = cloudFoldersOf(workbench)

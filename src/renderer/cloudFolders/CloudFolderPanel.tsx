@@ -23,7 +23,7 @@ export function CloudFolderPanel({ project, status, cloudFolders }: CloudFolderP
   const choose = () => cloudFolders.showChoice(project.id)
   const isLinked = project.cloudFolder !== undefined
   const title = useRef<HTMLHeadingElement>(null)
-  // A button that goes with its view takes the focus along.
+  // A button that disappears with its view loses the focus.
   useEffect(() => {
     if (document.activeElement === document.body) title.current!.focus()
   })

@@ -10,7 +10,7 @@ interface ComputerChoiceProps {
   reason?: string
   onChoose: (computer: CloudComputerChoice) => void
   onRetry: () => void
-  /** For somebody who isn't signed in. */
+  /** Set if nobody is signed in. */
   onSignIn?: () => void
   onBack?: () => void
 }

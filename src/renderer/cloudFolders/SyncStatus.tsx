@@ -6,7 +6,7 @@ import { groupedCount, lastSyncText, runningTime, sizeText, spaceText, stepLine 
 
 interface SyncStatusProps {
   status: CloudFolderStatus
-  /** The project has a computer. It gets one with its first whole sync. */
+  /** The project has a computer, which it gets with its first complete sync. */
   isLinked: boolean
   onSync: () => void
   onChoose: () => void
@@ -87,7 +87,7 @@ function Headline({ status, now }: { status: CloudFolderStatus; now: number }) {
   )
 }
 
-/** Those that are known. */
+/** The known facts only. */
 function factsOf(status: CloudFolderStatus, now: number): [string, string][] {
   const { files, bytes, sent, received, leftOut, retained, historyLimitBytes } = status
   const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')

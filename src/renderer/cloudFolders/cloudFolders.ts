@@ -10,11 +10,11 @@ import {
 } from './status'
 
 export interface CloudFoldersState {
-  /** By project, as far as this page has heard. */
+  /** By project, as far as this page knows. */
   statuses: Record<string, CloudFolderStatus | undefined>
-  /** The open popover. `reason` says why a computer has to be chosen anew. */
+  /** The open popover. `reason` says why another computer must be chosen. */
   shown?: { projectId: string; view: 'status' | 'choice'; reason?: string }
-  /** Absent while they are being asked for. */
+  /** Undefined while they are being loaded. */
   computers?: { list: CloudComputerChoice[]; error?: string }
 }
 
@@ -46,10 +46,10 @@ export function createCloudFolderView(bridge: Pick<Bridge, Needed>, reloadProjec
     showChoice,
     close: () => state.setState({ shown: undefined }),
 
-    /** For the next person who signs in. */
+    /** Called when another person signs in. */
     forget: () => state.setState({ statuses: {}, shown: undefined }),
 
-    /** Syncs of other windows and automatic ones show like this window's own. */
+    /** Also shows automatic syncs and those of other windows. */
     hear(event: CloudFolderEvent) {
       const { projectId } = event
       if (!projectId) return
@@ -75,7 +75,7 @@ export function createCloudFolderView(bridge: Pick<Bridge, Needed>, reloadProjec
       if (!result.needsComputer)
         return set(projectId, applyCloudFolderResult(liveOf(projectId), result, computer?.name))
       set(projectId, undefined)
-      // A popover that the person has closed meanwhile must not take the focus from them.
+      // If the person has closed the popover meanwhile, it must not reopen and take the focus.
       if (state.getState().shown?.projectId === projectId) await showChoice(projectId, result.error)
     },
 

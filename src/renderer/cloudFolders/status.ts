@@ -1,4 +1,4 @@
-/** How a project's cloud folder stands, and how the news of a sync changes that. */
+/** The state of a project's cloud folder, and how a sync's events change it. */
 import type { CloudFolderEvent, CloudFolderSyncResult, Project } from '../../types'
 
 export interface CloudFolderStatus
@@ -16,14 +16,14 @@ export interface CloudFolderStatus
     | 'needsConfirm'
     | 'error'
   > {
-  /** `off`: it has just been taken off the cloud. */
+  /** `off`: the project was just unlinked. */
   phase: 'syncing' | 'match' | 'problem' | 'off'
   step?: 'reading' | 'waking' | 'sending' | 'receiving' | 'checking'
   stepDone?: number
   stepTotal?: number
   startedAt?: number
   conflicts?: number
-  /** Links, huge files and secrets, which stay where they are. */
+  /** Links, huge files and secrets, which aren't synced. */
   leftOut?: number
   usedBytes?: number
   totalBytes?: number | null
@@ -31,13 +31,13 @@ export interface CloudFolderStatus
 
 export const NO_MATCH = 'The two sides do not match yet.'
 
-/** The project as this person has it: a link that somebody else made is none of theirs. */
+/** The project as this person sees it: without another person's link. */
 export function withOwnLink(project: Project, accountOwner = project.cloudFolder?.owner): Project {
   const isForeign = (project.cloudFolder?.owner ?? accountOwner) !== accountOwner
   return isForeign ? { ...project, cloudFolder: undefined } : project
 }
 
-/** What this page has heard, over what the project's row remembers. */
+/** This page's state, added to what the project's row has saved. */
 export function mergedCloudFolderStatus(
   { cloudFolder }: Project,
   live?: CloudFolderStatus,

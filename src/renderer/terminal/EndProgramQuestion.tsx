@@ -6,7 +6,7 @@ export interface RunningTerminal {
 }
 
 interface EndProgramQuestionProps {
-  /** The terminal that is to close. */
+  /** The terminal to close. */
   of: RunningTerminal | undefined
   onCancel: () => void
   onConfirm: (number: number) => void

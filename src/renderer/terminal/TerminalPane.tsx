@@ -9,18 +9,18 @@ import './terminal.css'
 import { actionOfKey, changeTabs, firstTabs, type TabAction } from './terminalTabs'
 
 export interface TerminalPaneProps {
-  /** For new tabs. */
+  /** The folder for new tabs. */
   projectPath: string | null
   active: boolean
   onHide: () => void
 }
 
-/** Its shells go on while it is hidden. */
+/** Shells keep running while it is hidden. */
 export function TerminalPane({ projectPath, active, onHide }: TerminalPaneProps) {
   const { bridge } = useWorkbench()
   const [state, change] = useReducer(changeTabs, projectPath, firstTabs)
   const [closing, setClosing] = useState<RunningTerminal>()
-  /** The shell of each tab, as the main process knows it. */
+  /** The main process's id for each tab's shell. */
   const shells = useRef(new Map<number, string>())
 
   function dispatch(action: TabAction): void {
@@ -28,7 +28,7 @@ export function TerminalPane({ projectPath, active, onHide }: TerminalPaneProps)
     else change(action)
   }
 
-  /** Asks first when that ends a program. */
+  /** Asks first if this ends a program. */
   async function close(number: number): Promise<void> {
     const id = shells.current.get(number)
     const answer = id ? await bridge.terminalProgram({ id }).catch(() => undefined) : undefined
@@ -42,7 +42,7 @@ export function TerminalPane({ projectPath, active, onHide }: TerminalPaneProps)
     if (!action) return
     event.preventDefault()
     event.stopPropagation()
-    // A key that is held a moment too long mustn't end one shell after the other.
+    // Holding a key a little too long must not end one shell after another.
     if (!event.repeat || action.type === 'select') dispatch(action)
   }
 

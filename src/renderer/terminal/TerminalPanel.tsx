@@ -2,7 +2,7 @@ import { SquareTerminal } from 'lucide-react'
 import { Launcher, useActiveProject, usePlace, useWorkbench } from '../frame'
 import { lazyView } from '../ui'
 
-/** With Control on a Mac too, where Command and this key go from window to window. */
+/** Control even on a Mac, where Command with this key switches windows. */
 export const TERMINAL_SHORTCUT = 'Ctrl+`'
 
 const TerminalPane = lazyView(async () => (await import('./TerminalPane')).TerminalPane)

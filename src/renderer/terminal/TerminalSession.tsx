@@ -11,11 +11,11 @@ const routerOf = perWindow(({ bridge }) => createEventRouter(bridge))
 export interface TerminalSessionProps {
   projectPath: string | null
   active: boolean
-  /** Hears the id of each shell that is started. */
+  /** Called with the id of each new shell. */
   onShell: (id: string) => void
 }
 
-/** One shell. What it has printed stays to be read when it has ended. */
+/** One shell. Its output stays readable after it has ended. */
 export function TerminalSession(props: TerminalSessionProps) {
   const [attempt, setAttempt] = useState(0)
   return <Shell key={attempt} {...props} onRestart={() => setAttempt(attempt + 1)} />
@@ -33,12 +33,12 @@ function Shell({
   const [end, setEnd] = useState<ShellEnd>()
 
   const tellShell = useStableCallback(onShell)
-  /** What was typed before the emulator was there. */
+  /** Text typed before the emulator has loaded. */
   const typedAhead = useRef('')
 
   useEffect(() => {
     const shown = new AbortController()
-    // Not with the pane, whose code is fetched ahead: the emulator is large, and many never open it.
+    // Loaded only now, as the emulator is large and many people never open it.
     import('./emulator')
       .then(({ openEmulator }) => {
         if (shown.signal.aborted || !holder.current) return
@@ -62,7 +62,7 @@ function Shell({
 
   useEffect(() => {
     if (!active) return
-    // Or the first letters of a command would stand in the chat.
+    // Else the first letters of a command would go to the chat.
     if (terminal) terminal.focus()
     else holder.current!.focus()
   }, [active, terminal])
@@ -71,7 +71,7 @@ function Shell({
     <>
       <div
         className="terminal-screen"
-        // The emulator keeps it for the shell, and would let nobody go to the button below.
+        // The emulator sends Tab to the shell. Once that has ended, Tab must reach the button below.
         onKeyDownCapture={event => {
           if (end && event.key === 'Tab') event.stopPropagation()
           if (terminal || end) return

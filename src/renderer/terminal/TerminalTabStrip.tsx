@@ -22,7 +22,7 @@ export function TerminalTabStrip({ state, active, dispatch, onNew }: TerminalTab
 
   return (
     <>
-      {/* A list of tabs holds nothing else, and each tab here stands beside the button that closes it. */}
+      {/* A tab list may contain only tabs, but each tab here is next to its close button. */}
       <span
         role="tablist"
         aria-label="Terminal sessions"
@@ -37,7 +37,7 @@ export function TerminalTabStrip({ state, active, dispatch, onNew }: TerminalTab
             <PanelTab
               key={number}
               active={isSelected}
-              // The middle button would begin to scroll the strip.
+              // Else the middle button would start scrolling the strip.
               onMouseDown={event => event.button === 1 && event.preventDefault()}
               onAuxClick={({ button }) => button === 1 && close()}
             >

@@ -1,15 +1,15 @@
-/** Joins an emulator to a new shell in the main process. */
+/** Connects an emulator to a new shell in the main process. */
 import type { Terminal } from '@xterm/xterm'
 import type { Bridge } from '../../../bridge/page'
 import type { RouteEvents } from './eventRouter'
 import { splitInput } from './splitInput'
 
-/** Well below where the shell is held back, so that it never waits for a rest that isn't told. */
+/** Far below the limit at which the shell is paused, so that it never waits for an unreported rest. */
 const ACKNOWLEDGE_EVERY = 32_768
 
 export interface ShellConnection {
   bridge: Bridge
-  /** A new name for the shell. */
+  /** A new id for the shell. */
   id: string
   route: RouteEvents
   terminal: Terminal
@@ -20,7 +20,7 @@ export interface ShellConnection {
 
 export type ShellEnd = { exitCode: number } | { error: string }
 
-/** Answers the function that stops the shell. */
+/** Returns the function that stops the shell. */
 export function connectShell({
   bridge,
   id,
@@ -50,7 +50,7 @@ export function connectShell({
       if (!answer.ok && !isStopped) onEnd({ error: answer.error })
     })
 
-  /** What is typed while the shell starts waits for it. A request fails only when the window is going. */
+  /** Input waits until the shell has started. Requests fail only for a closing window. */
   const send = (request: () => Promise<unknown>) => void started.then(request).catch(() => {})
 
   const listeners = [

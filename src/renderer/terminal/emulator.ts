@@ -1,4 +1,4 @@
-/** Draws a terminal into an element, and follows that element's size and the page's look. */
+/** Shows a terminal in an element, and adapts to its size and the page's theme. */
 import { FitAddon } from '@xterm/addon-fit'
 import { Terminal } from '@xterm/xterm'
 import '@xterm/xterm/css/xterm.css'
@@ -9,7 +9,7 @@ export function openEmulator(holder: HTMLElement): { terminal: Terminal; close()
   const terminal = new Terminal({
     scrollback: 10_000,
     lineHeight: 1.2,
-    // Most programs choose their colours for a dark ground.
+    // Most programs choose their colours for a dark background.
     minimumContrastRatio: 4.5,
     ...emulatorLook(holder),
   })
@@ -19,7 +19,7 @@ export function openEmulator(holder: HTMLElement): { terminal: Terminal; close()
   terminal.attachCustomKeyEventHandler(event => !copiesSelection(event))
 
   function fitToHolder(): void {
-    // Out of sight it has no size, and its program shouldn't hear of that.
+    // While hidden it has no size, which its program must not be told.
     const size = holder.clientWidth > 0 && measure.proposeDimensions()
     if (!size || Number.isNaN(size.cols + size.rows)) return
     terminal.resize(
@@ -46,7 +46,7 @@ export function openEmulator(holder: HTMLElement): { terminal: Terminal; close()
   }
 }
 
-/** Where there is no Command key: Control+C interrupts, so copying takes Shift as well. */
+/** Without a Command key, copying needs Shift too, as Control+C interrupts. */
 function copiesSelection(event: KeyboardEvent): boolean {
   if (event.type !== 'keydown' || !event.ctrlKey || !event.shiftKey || event.code !== 'KeyC') return false
   event.preventDefault()

@@ -1,6 +1,6 @@
 import type { ITerminalOptions } from '@xterm/xterm'
 
-/** The emulator takes no variables, so it is handed their values where it stands. */
+/** The emulator can't use CSS variables, so it gets their values at its place in the page. */
 export function emulatorLook(holder: HTMLElement): ITerminalOptions {
   const style = getComputedStyle(holder)
   const value = (name: string) => style.getPropertyValue(`--${name}`).trim()

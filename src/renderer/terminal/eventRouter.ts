@@ -1,9 +1,9 @@
-/** The output of all terminals comes on one channel, which is listened to only while a terminal is there. */
+/** All terminals share one channel for their output, which is subscribed to only while there is a terminal. */
 import type { Bridge } from '../../../bridge/page'
 
 type Handler = Parameters<Bridge['onTerminalEvent']>[0]
 
-/** Answers the function that removes the handler. */
+/** Returns the function that removes the handler. */
 export type RouteEvents = (id: string, handler: Handler) => () => void
 
 export function createEventRouter(bridge: Pick<Bridge, 'onTerminalEvent'>): RouteEvents {

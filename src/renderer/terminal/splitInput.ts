@@ -1,6 +1,6 @@
 import { terminalLimits } from '../../lib/terminal/limits'
 
-/** A long paste in pieces that the main process takes. No character is cut in two. */
+/** Splits a long paste into pieces that the main process accepts, never inside a character. */
 export function* splitInput(text: string): Generator<string> {
   for (let start = 0; start < text.length; ) {
     let end = start + terminalLimits.largestWrite

@@ -1,16 +1,16 @@
-/** The numbered tabs of a terminal pane, and the keys that work on them. */
+/** The numbered tabs of a terminal pane, and their shortcuts. */
 import { terminalLimits } from '../../lib/terminal/limits'
 
 export interface TerminalTab {
   number: number
-  /** Without one the shell starts in the home folder. */
+  /** If null, the shell starts in the home folder. */
   projectPath: string | null
 }
 
 export interface TerminalTabs {
   tabs: readonly TerminalTab[]
   selected: number | null
-  /** A number is never given twice. */
+  /** Numbers are never reused. */
   next: number
 }
 
@@ -48,7 +48,10 @@ export function changeTabs(state: TerminalTabs, action: TabAction): TerminalTabs
   }
 }
 
-/** Nothing for a key that is the shell's. Control alone always is: it erases words and swaps letters there. */
+/**
+ * Undefined for a key that belongs to the shell, such as any with Control alone, which erases words and swaps letters
+ * there.
+ */
 export function actionOfKey(
   { key, altKey, ctrlKey, metaKey, shiftKey }: KeyPress,
   { tabs, selected }: TerminalTabs,

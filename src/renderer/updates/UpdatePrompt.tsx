@@ -6,7 +6,7 @@ import { createUpdatePrompt, isBusy, isOffered, readyVersion } from './updateOff
 
 const promptOf = perWindow(({ bridge }) => createUpdatePrompt({ tarquen: bridge }))
 
-/** The offer of a new version, when there is one. Lies over the views. */
+/** Offers a new version, if there is one. Lies over the views. */
 export function UpdatePrompt() {
   const workbench = useWorkbench()
   const prompt = promptOf(workbench)

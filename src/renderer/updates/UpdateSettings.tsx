@@ -52,7 +52,7 @@ function UpdatesSection({ status, isBusy, actionError, onCheck, onInstall }: Upd
   return (
     <>
       <Group title="Updates" aside={<Badge tone={tone}>{badge}</Badge>}>
-        {/* A restart that was given up leaves the update downloaded, with the reason. */}
+        {/* After a cancelled restart, the status is still `downloaded`, with the reason. */}
         <Note tone="danger">{actionError || (['error', 'downloaded'].includes(stage) && status?.error)}</Note>
         <Row
           dot={tone}

@@ -1,4 +1,4 @@
-/** Offers the person a new version that is ready, until they take it or put it off. */
+/** Offers a new version that is ready, until the person installs or dismisses it. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../bridge/page'
 import type { UpdateStatus } from '../../types'
@@ -7,11 +7,11 @@ import { windowStorage } from '../windowStorage'
 const DISMISSED_KEY = 'tarquen:dismissed-update:v1'
 
 export interface UpdateState {
-  /** Missing until the main process has said something. */
+  /** Undefined until the main process has reported it. */
   status?: UpdateStatus
   isInstalling: boolean
   error: string
-  /** The version that the person has put off. A newer one is offered again. */
+  /** The version that the person has dismissed. A newer one is offered again. */
   dismissedVersion: string
 }
 
@@ -30,7 +30,7 @@ export function createUpdatePrompt({ tarquen, storage = windowStorage }: UpdateP
   return {
     store,
 
-    /** Returns what ends it. */
+    /** Returns the function that stops listening. */
     follow(): () => void {
       let isFollowing = true
       const stopListening = tarquen?.onUpdateEvent(status =>
@@ -40,7 +40,7 @@ export function createUpdatePrompt({ tarquen, storage = windowStorage }: UpdateP
         status => {
           if (isFollowing && status) store.setState({ status })
         },
-        // Then nothing is offered until there is news.
+        // If this fails, nothing is offered until the next event.
         () => {},
       )
       return () => {
@@ -56,7 +56,7 @@ export function createUpdatePrompt({ tarquen, storage = windowStorage }: UpdateP
       storage.write(DISMISSED_KEY, dismissedVersion)
     },
 
-    /** When it works, the application ends and comes back as the new version. */
+    /** If it succeeds, the application restarts as the new version. */
     async install(): Promise<void> {
       if (store.getState().isInstalling) return
       store.setState({ isInstalling: true, error: '' })

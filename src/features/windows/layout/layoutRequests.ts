@@ -1,4 +1,4 @@
-/** What a page tells of its window, and what it asks back after a reload or a restart. */
+/** What a page reports about its window, and what it asks for after a reload or a restart. */
 import { randomUUID } from 'node:crypto'
 import type { MainBridge } from '../../../../bridge/main'
 import type { BrowserWindow } from '../../../../shell'
@@ -45,7 +45,7 @@ export function layoutRequestsFeature({
       if (context !== state.viewContext) onViewChange(context)
       state.viewContext = context
     }
-    // A page that has no project yet doesn't wipe the chat that its window was opened on.
+    // A page without a project yet must not clear the chat with which its window was opened.
     const projectId = windowIdentifier(told?.projectId)
     if (projectId) {
       state.projectId = projectId
@@ -73,12 +73,12 @@ export function layoutRequestsFeature({
     return state ? oncePerWindow(state, () => draftOwnerOf(state)) : null
   })
 
-  /** Drafts under an identity that no restart knows would be lost, so none is given out before it is saved. */
+  /** Drafts under an unsaved id would be lost at a restart, so the id is saved before it is returned. */
   async function draftOwnerOf(state: WindowState): Promise<string> {
     const own = state.draftOwner
     const owners = await unsentWords.owners().catch((): string[] => [])
     if (own && owners.includes(own)) return own
-    // A window without unsent words goes on with those of a closed one, which would be seen nowhere else.
+    // A window without unsent text gets that of a closed one, which would be visible nowhere else.
     const next = owners.find(owner => !layout.hasDraftOwner(owner)) ?? own ?? randomUUID()
     if (next === own) return next
     state.draftOwner = next

@@ -2,14 +2,14 @@ import type { BrowserWindow } from '../../../../shell'
 
 const LEAVE_FULL_SCREEN_MS = 3500
 
-/** Only a window in its normal state keeps the bounds that it is given. Fails when it can't be brought there. */
+/** Only a window in its normal state keeps new bounds. Fails if it can't leave another state. */
 export async function makeMovable(window: BrowserWindow, platform: NodeJS.Platform): Promise<void> {
   if (window.isFullScreen()) await leaveFullScreen(window, platform)
   window.restore()
   window.unmaximize()
 }
 
-/** macOS takes its time, and undoes a move that comes before it is done. */
+/** macOS takes some time, and undoes a move that comes earlier. */
 async function leaveFullScreen(window: BrowserWindow, platform: NodeJS.Platform): Promise<void> {
   let settle = (_hasLeft: boolean) => {}
   const outcome = new Promise<boolean>(resolve => {

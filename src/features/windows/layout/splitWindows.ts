@@ -1,4 +1,4 @@
-/** Two windows side by side. When one of them closes, the other takes the place that there was before the split. */
+/** Two windows side by side. If one closes, the other gets its position from before the split. */
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { BrowserWindow, Rectangle, screen } from '../../../../shell'
@@ -21,7 +21,7 @@ interface Half {
   partner: BrowserWindow
   splitId: string
   beforeSplit?: Rectangle
-  /** Where pairing or swapping put this window. Elsewhere, the person has moved it. */
+  /** The position from pairing or swapping. If the window is elsewhere, the person has moved it. */
   placed: Rectangle
 }
 
@@ -86,7 +86,7 @@ export function createSplitWindows({ screen, platform, scheduleSave }: SplitWind
     await Promise.all([makeMovable(window, platform), makeMovable(partner, platform)])
     const half = halves.get(window)
     if (!half) return refuse('A view has closed.')
-    // One that has only just been asked to leave another state still tells that state's bounds as its present ones.
+    // A window that is just leaving another state still reports that state's bounds as its current ones.
     const former = window.getNormalBounds()
     window.setBounds(partner.getNormalBounds())
     partner.setBounds(former)
@@ -109,13 +109,13 @@ export function createSplitWindows({ screen, platform, scheduleSave }: SplitWind
     run,
     connect,
 
-    /** What the layout file keeps of a window's pair. */
+    /** The part of a window's pair that the layout file stores. */
     saved(window: BrowserWindow) {
       const half = halves.get(window)
       return half && { splitId: half.splitId, beforeSplit: half.beforeSplit }
     },
 
-    /** Another window takes the place of this half. */
+    /** Another window replaces this half of the pair. */
     replace(window: BrowserWindow, replacement: BrowserWindow): void {
       const half = halves.get(window)
       if (!half) return

@@ -12,7 +12,7 @@ afterEach(() => void vi.useRealTimers())
 const bounds = { x: 40, y: 40, width: 900, height: 700 }
 const savedOn = (threadId: string, more = {}): SavedWindow => ({ bounds, projectId: 'p', threadId, ...more })
 
-/** A launch on a Mac that finds these windows saved. `tarquen` is the first window's bridge. */
+/** Starts on a Mac with these saved windows. `tarquen` is the first window's bridge. */
 function launch(saved: SavedWindow[] = [], width = 2000) {
   const write = vi.fn(async (_windows: SavedWindow[]) => {})
   const screen = deskScreen({ x: 0, y: 0, width, height: 1000 })

@@ -1,4 +1,4 @@
-/** Where the application's windows are and what each shows, now and after a restart. */
+/** The positions of the application's windows and what each shows, now and after a restart. */
 import type { BrowserWindow, Rectangle, screen } from '../../../../shell'
 import { cleanChatTabs } from '../../../lib/windows/layout/chatTabs'
 import { cellRect, cellsOverlap, gridFor } from '../../../lib/windows/layout/grid'
@@ -16,11 +16,11 @@ export interface WindowLayoutNeeds {
     'getCursorScreenPoint' | 'getDisplayMatching' | 'getDisplayNearestPoint' | 'getPrimaryDisplay'
   >
   platform: NodeJS.Platform
-  /** None in a copy that keeps no layout. */
+  /** Undefined for a copy that saves no layout. */
   file?: LayoutFile
 }
 
-/** What a window has told of itself. */
+/** What a window's page has reported. */
 export interface WindowState extends Pick<SavedWindow, 'projectId' | 'threadId' | 'draftOwner' | 'chatTabs'> {
   viewContext?: ViewContext
 }
@@ -28,9 +28,9 @@ export interface WindowState extends Pick<SavedWindow, 'projectId' | 'threadId' 
 export type WindowLayout = ReturnType<typeof createWindowLayout>
 
 export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds) {
-  /** In the order of their opening. */
+  /** In the order of opening. */
   const tracked = new Map<BrowserWindow, WindowState>()
-  /** Saved windows that wait for the first one's page. A save meanwhile must not lose them. */
+  /** Saved windows that open after the first one's page has loaded. A save meanwhile must include them. */
   let waiting: SavedWindow[] = []
   let hasLostWindowSinceSave = false
 
@@ -51,7 +51,7 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
   }
 
   function forget(window: BrowserWindow): void {
-    // No later save would tell what changed in the last window. Windows that go together stay in the file together.
+    // Saves the last window's changes, as no later save could. Windows that close together stay in the file together.
     if (tracked.size === 1 && !hasLostWindowSinceSave) void save()
     hasLostWindowSinceSave = true
     pairs.close(window, isQuitting())
@@ -74,12 +74,15 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
     written,
 
     stateOf: (window: BrowserWindow): WindowState | undefined => tracked.get(window),
-    /** Also a saved window that is still to come. Without a file, the person's own windows may be open beside these. */
+    /**
+     * Also true for a saved window that isn't open yet. Without a file, the person's own windows may be open beside
+     * these.
+     */
     hasDraftOwner: (owner: string): boolean =>
       !file || [...tracked.values(), ...waiting].some(({ draftOwner }) => draftOwner === owner),
     incidentContext: (window: BrowserWindow) => tracked.get(window)?.viewContext ?? { view: 'unknown' },
 
-    /** Null when the displays can't be read. */
+    /** Null if the displays can't be read. */
     placeNew(options: WindowOptions): Rectangle | null {
       try {
         const bounds = validBounds(options.bounds)
@@ -92,7 +95,7 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
       }
     },
 
-    /** A plain new window stays in the project that the person is working in. */
+    /** A plain new window opens the project in which the person is working. */
     targetArgs(options: WindowOptions): string[] {
       const isPlain = options.fresh && !options.projectId && !options.threadId
       const [, focused] = [...tracked].find(([window]) => window.isFocused()) ?? []
@@ -112,11 +115,11 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
       window.once('closed', () => forget(window))
     },
 
-    /** The first window has the machine to itself until its page has loaded. */
+    /** The other windows open only after the first one's page has loaded. */
     openSaved(createWindow: CreateWindow): BrowserWindow {
       const saved = file?.read() ?? []
       const [own, ...others] = saved
-      // A single window chooses its project as at any start.
+      // A single window chooses its project as at every start.
       if (others.length === 0) return createWindow({ ...own, projectId: '', threadId: '' })
       waiting = others
       const first = createWindow(own)
@@ -128,7 +131,7 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
       return first
     },
 
-    /** Opens a window in the place of one that was lost, with all that it showed. */
+    /** Opens a window in place of a lost one, with the same content. */
     reopen(lost: BrowserWindow, createWindow: CreateWindow): void {
       const state = tracked.get(lost)
       pairs.replace(lost, createWindow(state && savedForm([lost, state])))
@@ -141,7 +144,7 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
         window.restore()
         window.unmaximize()
         window.setBounds(cellRect(area, columns, rows, index))
-        // Each in turn, so that the top edge of every window stays in sight.
+        // Raises each in turn, so that the top edge of every window stays visible.
         if (cellsOverlap(area, columns, rows)) window.moveTop()
       }
     },

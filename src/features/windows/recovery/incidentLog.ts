@@ -1,4 +1,4 @@
-/** What the telemetry log learns of one window's crashes and hangs: never a project, a title or a key that was typed. */
+/** Logs one window's crashes and hangs, but never a project, a title or a typed key. */
 import type { WebContents } from '../../../../shell'
 import type { LogTelemetry } from '../../../lib/telemetry/logTelemetry'
 import { tabShortcut } from '../../../lib/windows/recovery/tabShortcut'
@@ -18,7 +18,7 @@ export function createIncidentLog(page: WebContents, logTelemetry: LogTelemetry,
   })
 
   return {
-    /** Readers match a hang with its end by their order, so no line overtakes one whose fields are still being read. */
+    /** Keeps the order of the lines, even while fields are being read: readers match a hang with its end by order. */
     log(kind: string, fields: Fields | Promise<Fields>): void {
       const now = { ...context(), incidentWindow }
       written = written.then(async () => logTelemetry(kind, { ...now, ...(await fields) }))

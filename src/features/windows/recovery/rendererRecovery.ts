@@ -1,7 +1,7 @@
 /**
- * Brings a window's page back when its process dies or hangs, and the window itself when the browser has lost it: without
- * losing what it showed, without harming another window's page, and without a loop. Timers and answers come late, so each looks first whether the hang,
- * the reload or the replacement that it belongs to is still the present one.
+ * Restores a window's page when its process dies or hangs, and the window itself when the browser has lost it: with the
+ * same content, without harming another window's page, and without a loop. Timers and answers come late, so each first
+ * checks whether its hang, reload or replacement is still the current one.
  */
 import type { BrowserWindow, dialog, ProcessMetric } from '../../../../shell'
 import type { LogTelemetry } from '../../../lib/telemetry/logTelemetry'
@@ -12,9 +12,9 @@ import { metricOf, ownedProcess, type Processes } from './pageProcess'
 export interface RecoveryNeeds {
   /** Loads the application's page, whatever the window shows now. */
   reloadPage(): Promise<unknown>
-  /** Opens another window in the place of this one. */
+  /** Opens another window in place of this one. */
   reopenWindow(): void
-  /** Of all windows, since each that comes back has a recovery of its own. */
+  /** Shared by all windows, as each reopened window has a new recovery. */
   mayReopen: RetryLimit
   dialog: Pick<typeof dialog, 'showMessageBox'>
   processes: Processes
@@ -27,7 +27,7 @@ interface Hang {
   timer: NodeJS.Timeout
 }
 
-/** A hung process that is ended unless the reload gets through in time. */
+/** A hung process that is killed unless the reload succeeds in time. */
 interface Replacement {
   process: ProcessMetric
   forced: boolean
@@ -41,7 +41,7 @@ const GRACE_MS = 2000
 
 export type RetryLimit = ReturnType<typeof createRetryLimit>
 
-/** Allows a few tries in a row, and then none for a while. */
+/** Allows a few attempts in a row, and then none for a while. */
 export function createRetryLimit() {
   let tries: number[] = []
   return (): boolean => {
@@ -75,7 +75,7 @@ export function attachRendererRecovery(
   window.on('lost', (_event, { reason, exitCode }) => {
     const reopened = mayReopen()
     log('renderer_gone', { ...recentShortcut(), reason, exitCode, reloaded: reopened })
-    // Before this one counts as closed, and with the last one the application.
+    // Opened before this window counts as closed, as closing the last window would end the application.
     if (reopened) reopenWindow()
   })
   page.on('will-navigate', (event, address) => {
@@ -120,7 +120,7 @@ export function attachRendererRecovery(
   function showErrorPage(): void {
     if (!isAlive() || showsErrorPage) return
     showsErrorPage = true
-    // There is nothing simpler left to show.
+    // If even this page fails, there is nothing simpler to show.
     window.loadURL(ERROR_PAGE).catch(() => {})
   }
 
@@ -135,7 +135,7 @@ export function attachRendererRecovery(
     }
   }
 
-  /** Asked once for each hang: who keeps waiting isn't asked again. */
+  /** Asks only once per hang, even if the person keeps waiting. */
   async function offerReload(asked: Hang): Promise<void> {
     const answer = await dialog
       .showMessageBox(window, {
@@ -159,7 +159,7 @@ export function attachRendererRecovery(
     reload()
   }
 
-  /** The end of the process reloads the page. */
+  /** Kills the process, whose end reloads the page. */
   async function replace(planned: Replacement, cause: Hang): Promise<void> {
     const now = await ownedProcess(page, processes)
     if (replacement !== planned) return

@@ -11,7 +11,7 @@ async function started() {
   const linked = [{ id: 'p1', root: '/a', computerId: 'personal', remoteDir: 'projects/a' }]
   const world = { linked, hasChanges: false, isAwake: false, result: { ok: true } as CloudFolderSyncResult }
   const watches = new Set<() => void>()
-  /** In seconds. */
+  /** The times of the syncs, in seconds. */
   const syncs: number[] = []
   const auto = createCloudFolderAuto({
     listLinked: async () => world.linked,

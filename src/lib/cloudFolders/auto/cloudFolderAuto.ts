@@ -1,6 +1,7 @@
 /**
- * When linked projects sync by themselves: once the person has stopped editing, and on a slow tick. A sleeping cloud
- * computer is woken only for the person's own edits. Failures are tried again later and later, then left to the person.
+ * When linked projects sync by themselves: once the person has stopped editing, and at long intervals. Only the
+ * person's own edits wake a sleeping cloud computer. Failures are retried at growing intervals, then left to the
+ * person.
  */
 import type { CloudFolderSyncResult } from '../../../types'
 import { MINUTE_MS } from '../../base/durations'
@@ -17,7 +18,7 @@ export interface CloudFolderAutoNeeds {
   hasChanges(project: LinkedProject): Promise<boolean>
   isAwake(project: LinkedProject): Promise<boolean>
   syncProject(project: LinkedProject): Promise<CloudFolderSyncResult>
-  /** Answers what ends the watch. */
+  /** Returns the function that ends the watch. */
   watch(root: string, onChange: () => void): () => void
 }
 
@@ -26,12 +27,12 @@ interface Entry {
   close(): void
   timer?: NodeJS.Timeout
   running: boolean
-  /** Something asked for a run during this one. */
+  /** Another run was requested during this one. */
   again: boolean
   failures: number
-  /** By the clock that nobody sets. */
+  /** On the monotonic clock. */
   notBefore: number
-  /** Until a sync by hand has succeeded. */
+  /** True until a manual sync has succeeded. */
   halted: boolean
 }
 
@@ -63,7 +64,7 @@ export function createCloudFolderAuto(needs: CloudFolderAutoNeeds) {
     entries.forEach(drop)
   }
 
-  /** Follows the project list. One that can't be read changes nothing. */
+  /** Follows the project list. An unreadable one changes nothing. */
   async function refresh() {
     const linked = isStopped ? null : await needs.listLinked().catch(() => null)
     if (!linked || isStopped) return

@@ -1,4 +1,4 @@
-/** What automatic syncing asks about the cloud computer of a linked project, without waking it. */
+/** What automatic syncing needs to know of a linked project's cloud computer, without waking it. */
 import type { ApiJsonOptions } from '../../backend/apiJson'
 import { accountMarker, type SignedInAccount } from '../../backend/staleReads'
 import { MINUTE_MS } from '../../base/durations'
@@ -24,12 +24,12 @@ export function createTargets<Target extends { ok: boolean }>(needs: TargetsNeed
   const cloudFolderTargets = new Map<string, { at: number; target: Target }>()
 
   return {
-    /** The place that a project is synced to; null when it can't be had. */
+    /** The computer that a project is synced with; null if it can't be determined. */
     async cloudFolderTargetCached(computerId: string): Promise<Target | null> {
       try {
         const signedIn = await cloudFolderAccount()
         if (!signedIn) return null
-        // "personal" is another computer for everybody who signs in here.
+        // "personal" means a different computer for each person.
         const key = JSON.stringify([accountMarker(signedIn.account), computerId])
         const known = cloudFolderTargets.get(key)
         if (known && now() - known.at < TARGET_TTL_MS) return known.target

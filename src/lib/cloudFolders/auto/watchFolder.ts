@@ -1,4 +1,4 @@
-/** Tells of edits in a project. A watch that fails is no matter: the tick finds the edits too, only later. */
+/** Reports edits in a project. If a watch fails, the regular syncs still find the edits, only later. */
 import { type FSWatcher, watch } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
@@ -15,11 +15,11 @@ export function watchFolder(root: string, onChange: () => void, platform: NodeJS
   return () => watcher?.close()
 }
 
-/** A write into a kept file is a late save of an editor. */
+/** Writing into an old version is a late save by an editor. */
 const isEdit = (path: string) =>
   KEPT_FILE.test(path) || !(path.split('/').some(isSkippedFolder) || isSkippedFile(basename(path)))
 
-/** Linux watches no trees, and Node.js would make up for it by walking all of `node_modules` in one blocking pass. */
+/** Linux can't watch trees, and Node.js would walk all of `node_modules` in one blocking pass instead. */
 function watchEachFolder(root: string, changed: (path: string | null) => void): () => void {
   const watchers = new Map<string, FSWatcher | undefined>()
   let isClosed = false
@@ -28,7 +28,7 @@ function watchEachFolder(root: string, changed: (path: string | null) => void): 
     if (basename(rel) !== REMOTE && isSkippedFolder(basename(rel))) return
     const folder = join(root, rel)
     const entries = await readdir(folder, { withFileTypes: true }).catch(() => null)
-    // The name may have passed to another folder.
+    // Another folder may have this name now.
     watchers.get(rel)?.close()
     watchers.delete(rel)
     if (!entries || isClosed) return

@@ -33,7 +33,7 @@ const sides: [Side, Side][] = [
   ['there', 'here'],
 ]
 
-/** A folder and its twin; with `agreed`, after a first sync of those files. */
+/** A folder and its copy in the cloud; with `agreed`, after a first sync of those files. */
 async function folders(agreed?: Record<string, string>, historyLimitBytes?: number) {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
@@ -56,7 +56,7 @@ async function folders(agreed?: Record<string, string>, historyLimitBytes?: numb
     },
   })
   const target = { root: here, binding }
-  /** `meanwhile` happens once both sides are listed. */
+  /** `meanwhile` runs after both sides were listed. */
   function sync(meanwhile?: () => void) {
     afterListing = meanwhile
     return engine.sync(target)
@@ -157,7 +157,7 @@ test.each(sides)('what can no longer be synced %s is not taken for deleted %s', 
   expect(readTree(at[other])).toEqual(files)
   expect(await at.engine.hasLocalChanges(at.target)).toBe(false)
 
-  // What was agreed is remembered, so this is an edit and no conflict.
+  // The last agreed state is remembered, so this is an edit and no conflict.
   writeTree(at[one], { big: 'small again' })
   expect(await at.sync()).toMatchObject({ ok: true, conflicts: [] })
   expect(readTree(at[other]).big).toBe('small again')

@@ -1,6 +1,6 @@
 /**
- * Keeps folders of this computer in step with their twins on one cloud computer. It never replaces an edit that it
- * hasn't seen, and keeps whatever it replaces or removes.
+ * Syncs folders of this computer with their copies on one cloud computer. It never overwrites an edit that it hasn't
+ * seen, and keeps everything that it replaces or removes.
  */
 import { randomBytes } from 'node:crypto'
 import { realpath } from 'node:fs/promises'
@@ -34,10 +34,10 @@ export interface LocalNeeds {
 export interface CloudFolderNeeds {
   local: LocalNeeds
   api: WorkspaceApi
-  /** False when the cloud computer can't be started. */
+  /** Returns false if the cloud computer can't be started. */
   wake?: () => Promise<boolean>
   stateRoot?: string
-  /** How much the replaced files may take on each side. */
+  /** The most space for replaced files on each side. */
   historyLimitBytes?: number
   onProgress?: (progress: Progress) => void
 }
@@ -45,7 +45,7 @@ export interface CloudFolderNeeds {
 export interface SyncTarget {
   root: string
   binding: Binding
-  /** `projects/` and the folder's name, unless given. */
+  /** By default `projects/` and the folder's name. */
   remoteDir?: string
   allowManyDeletes?: boolean
 }
@@ -65,7 +65,7 @@ export function createCloudFolder({
   const inTurn = createKeyedQueue()
   const readied = new Set<string>()
 
-  /** Throws only for a folder that isn't there. */
+  /** Throws only if the folder doesn't exist. */
   async function sync(target: SyncTarget): Promise<CloudFolderSyncResult> {
     const pair = await pairOf(target)
     if (!pair.remoteDir) return refuse('That cloud folder name will not work.')
@@ -83,7 +83,7 @@ export function createCloudFolder({
       const run = { root, remoteDir, transferId, historyLimitBytes, state, workspace, git, tar, report }
       return await reconcile(run, allowManyDeletes)
     } finally {
-      // What stays behind takes room, but is in nobody's way.
+      // If this fails, the temporary files only take space.
       await workspace.helper('finish', [transferId]).catch(() => {})
     }
   }
@@ -98,7 +98,7 @@ export function createCloudFolder({
     readied.add(key)
   }
 
-  /** Whether there are edits here that the cloud hasn't seen, without asking it. In doubt there are. */
+  /** Whether there are local edits that the cloud hasn't got, without asking it. True in doubt. */
   async function hasLocalChanges(target: SyncTarget): Promise<boolean> {
     try {
       const pair = await pairOf(target)
@@ -113,7 +113,7 @@ export function createCloudFolder({
     }
   }
 
-  /** The folder's own place on the cloud computer, kept for it from now on. Only one call at a time may choose. */
+  /** Chooses the folder's name on the cloud computer, and reserves it. Only one call at a time may do so. */
   async function claimRemoteDir({ root, binding, remoteDir }: SyncTarget, otherRoots: readonly string[]) {
     const real = await realpath(root)
     const claims = await claimsOn(stateRoot, binding, otherRoots)
@@ -122,14 +122,14 @@ export function createCloudFolder({
     return own
   }
 
-  /** How the last sync of the folder ended; null when there was none. */
+  /** The result of the folder's last sync; null if there was none. */
   const status = (target: SyncTarget) =>
     pairOf(target).then(
       pair => stateFor(stateRoot, pair).readStatus(),
       () => null,
     )
 
-  /** Runs a command in the folder on either side, between two syncs. */
+  /** Runs a command in the folder on either side, never during a sync. */
   async function runCommand(request: SyncTarget & CommandOptions & { where?: 'cloud' | 'local' }) {
     const { where = 'cloud' } = request
     const before = await sync(request)
@@ -156,7 +156,7 @@ export function createCloudFolder({
   }
 
   async function tar(args: string[]) {
-    // Or a Mac adds an entry of metadata for every file.
+    // Else a Mac adds a metadata entry for every file.
     const env = { ...agentPathEnv(), COPYFILE_DISABLE: '1' }
     const { ok, stderr, error } = await runProcessCapture('tar', args, { env, timeoutMs: 600_000 })
     if (!ok) throw new Error(`tar failed: ${(stderr || error).slice(0, 300)}`)
@@ -166,7 +166,7 @@ export function createCloudFolder({
     try {
       onProgress?.(progress)
     } catch {
-      // Whoever watches must not stop the work.
+      // A failing listener must not stop the sync.
     }
   }
 }

@@ -5,14 +5,14 @@ import { amongOrBelow, MAX_FILE_BYTES, type Side, without } from './listing'
 import { isSafeCloudRelPath, isSecretName, isSkippedFile } from './names'
 import type { Scan } from './scanLocal'
 
-/** The cloud never sends down what this computer would never send up. */
+/** Ignores cloud files that this computer would never send. */
 export async function filterRemote(root: string, here: Scan, there: Side, git: Git): Promise<Side> {
   const isTooBig = (path: string) => there.files.get(path)!.s > MAX_FILE_BYTES
   const files = without(there.files, path => {
     const name = posix.basename(path)
     return !isSafeCloudRelPath(path) || isSecretName(name) || isSkippedFile(name) || isTooBig(path)
   })
-  // Asked about one path beyond a link, git answers for none.
+  // If one path lies beyond a link, git answers for none.
   const isLeftOutHere = amongOrBelow(here.leftOut)
   const unlisted = [...files.keys()].filter(path => !here.files.has(path) && !isLeftOutHere(path))
   for (const path of await gitWouldIgnore(git, root, here.repos, unlisted)) files.delete(path)

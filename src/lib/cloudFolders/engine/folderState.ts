@@ -1,4 +1,4 @@
-/** What this computer remembers of one folder on one cloud computer. */
+/** What this computer has saved about one folder on one cloud computer. */
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CloudFolderSyncResult } from '../../../types'
@@ -10,15 +10,15 @@ import { sha256 } from '../../base/sha256'
 import { type Listing, listingOf } from './listing'
 import type { HashCache } from './scanLocal'
 
-/** Names a cloud computer. */
+/** Identifies a cloud computer. */
 export interface Binding {
   businessId: string
   workspaceId: string
 }
 
-/** A folder here and its twin. */
+/** A local folder and its copy in the cloud. */
 export interface FolderPair {
-  /** A real path. */
+  /** A path without links. */
   root: string
   binding: Binding
   remoteDir: string
@@ -32,7 +32,7 @@ export function stateFor(stateRoot: string, { root, binding, remoteDir }: Folder
   const folderId = sha256(key).slice(0, 16)
   const folder = join(stateRoot, folderId)
 
-  /** Null when there is none, or one that nobody can make sense of. One that can't be read for a moment is neither. */
+  /** Null for a missing or invalid file. Rejects if an existing one can't be read. */
   async function read(name: string) {
     const json = jsonOf(await readTextUnlessMissing(join(folder, name)))
     return isRecord(json) ? json : null
@@ -48,7 +48,7 @@ export function stateFor(stateRoot: string, { root, binding, remoteDir }: Folder
       return record?.last ? record : null
     },
 
-    /** Says before the first sync whose folder that on the cloud computer will be. */
+    /** Reserves the folder on the cloud computer before the first sync. */
     async claim(): Promise<void> {
       if (await read('folder.json')) return
       await mkdir(folder, { recursive: true })
@@ -56,8 +56,8 @@ export function stateFor(stateRoot: string, { root, binding, remoteDir }: Folder
     },
 
     /**
-     * What both sides held after the last sync; null before the first. Without it a sync removes nothing and fetches
-     * what was deleted, so no sync goes on while it can't be read.
+     * The files that both sides had after the last sync; null before the first. Without it a sync would remove nothing
+     * and restore deleted files, so a failure to read it stops the sync.
      */
     async readBase(): Promise<Listing | null> {
       const json = await read('base.json').catch(error => {
@@ -68,7 +68,7 @@ export function stateFor(stateRoot: string, { root, binding, remoteDir }: Folder
       return json && listingOf(json)
     },
 
-    /** Without it every file is read again. */
+    /** If it is missing, every file is read again. */
     async readCache(): Promise<HashCache> {
       const cache: HashCache = { files: new Map(), records: new Map() }
       const entries = (await read('cache.json').catch(() => null)) ?? {}

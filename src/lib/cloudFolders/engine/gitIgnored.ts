@@ -1,11 +1,11 @@
-/** What git ignores is synced in neither direction. Where git doesn't answer, nothing is ignored. */
+/** Files that git ignores are never synced. If git fails, nothing counts as ignored. */
 import { join } from 'node:path'
 import type { Git } from '../../base/process/git'
 import { childPath, foldersOf } from './names'
 
 const maxBytes = 256 * 2 ** 20
 
-/** Adds what one repository ignores, whole folders as one path. False when the folder is in no repository. */
+/** Adds a repository's ignored files, whole folders as one path. False if the folder is in no repository. */
 export async function gitIgnoredInto(git: Git, dir: string, prefix: string, ignored: Set<string>) {
   const args = ['ls-files', '--others', '--ignored', '--exclude-standard', '--directory', '-z']
   const { ok, stdout } = await git.runGit(dir, args, { maxBytes })
@@ -13,12 +13,12 @@ export async function gitIgnoredInto(git: Git, dir: string, prefix: string, igno
   return ok
 }
 
-/** Those of these paths, which need not exist, that the nearest repository around each would ignore. */
+/** The paths, which needn't exist, that the nearest repository around each would ignore. */
 export async function gitWouldIgnore(git: Git, root: string, repos: string[], paths: string[]) {
   const groups = new Map(repos.map(repo => [repo, [] as string[]]))
   for (const path of paths) {
     const repo = foldersOf(path).find(folder => groups.has(folder)) ?? ''
-    // Without the dot, a name that begins with a colon would be an instruction.
+    // The "./" keeps git from reading a leading colon as an instruction.
     groups.get(repo)?.push(`./${repo ? path.slice(repo.length + 1) : path}`)
   }
   const ignored = new Set<string>()

@@ -1,4 +1,4 @@
-/** Plans that the person must look at first. A guard answers the paused result, and nothing is changed. */
+/** Stops plans that the person must check first. A guard returns the paused result, and nothing is changed. */
 import { lstat, statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CloudFolderSyncResult } from '../../../types'
@@ -11,7 +11,7 @@ import type { SyncRun } from './syncRun'
 const FREE_SPACE_RESERVE = 256 * 2 ** 20
 const HARMLESS_REMOVALS = 25
 
-/** Every file that a pull replaces stays on the disk. */
+/** Checks the space first, as every file that a pull replaces stays on the disk. */
 export async function storageGuard(
   { root, historyLimitBytes }: SyncRun,
   plan: Plan,

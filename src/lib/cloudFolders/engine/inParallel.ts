@@ -1,4 +1,7 @@
-/** Runs the task for every item, so many at a time. After a failure it begins no more, and tells it once the rest has ended. */
+/**
+ * Runs the task for all items, with a limited number at a time. After a failure it starts no more, and rejects once the
+ * running ones have ended.
+ */
 export async function inParallel<Item>(
   items: readonly Item[],
   atOnce: number,

@@ -12,13 +12,13 @@ export interface Fingerprint {
   s: number
 }
 
-/** The files of a folder by their paths in it. A map, because a file may well be called "constructor". */
+/** A folder's files by relative path. A map, because a file may be called "constructor". */
 export type Listing = Map<string, Fingerprint>
 
 /** One of the two folders of a sync. */
 export interface Side {
   files: Listing
-  /** What is there but can't be synced, such as a link or a huge file. It must never be taken for deleted. */
+  /** Existing files that can't be synced, such as links or huge ones. They must never look deleted. */
   leftOut: string[]
 }
 
@@ -28,7 +28,7 @@ export async function hashFile(file: string): Promise<string> {
   return hash.digest('hex')
 }
 
-/** The sound entries of a listing that was stored or sent as JSON. */
+/** The valid entries of a listing that was saved or sent as JSON. */
 export function listingOf(json: unknown): Listing {
   const listing: Listing = new Map()
   const entries = recordOf(json)
@@ -39,7 +39,7 @@ export function listingOf(json: unknown): Listing {
   return listing
 }
 
-/** Tells whether a path is one of these, or lies below one. */
+/** Returns a test of whether a path is one of these, or lies below one. */
 export function amongOrBelow(paths: string[]): (path: string) => boolean {
   const all = new Set(paths)
   return path => all.size > 0 && (all.has(path) || foldersOf(path).some(folder => all.has(folder)))

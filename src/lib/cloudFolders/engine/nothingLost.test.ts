@@ -38,7 +38,7 @@ test('whatever is edited, cut or killed, nothing is lost', {
 
   cutShare = 0
   const { sync } = createCloudFolder({ local: localNeeds(home), api: personalApi(backend.url, token) })
-  // The helper of the last killed sync may still be at work.
+  // The helper of the last killed sync may still be running.
   await expect
     .poll(() => sync({ root, binding, allowManyDeletes: true }), { timeout: 50_000 })
     .toMatchObject({ ok: true })

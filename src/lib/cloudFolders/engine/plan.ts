@@ -1,4 +1,4 @@
-/** What a sync has to do, from three listings: the two sides, and what they agreed on last time. */
+/** What a sync must do, from three listings: both sides, and their last agreed state. */
 import { amongOrBelow, type Listing, type Side, without } from './listing'
 import { conflictName, foldersOf } from './names'
 
@@ -11,7 +11,7 @@ export interface Listings {
 export type Plan = Record<'push' | 'pull' | 'deleteRemote' | 'deleteLocal' | 'conflicts', string[]>
 
 export function planSync({ base, local, remote }: Listings): Plan {
-  // A side that comes back empty was reset (a new computer, a moved folder). It never deletes the other.
+  // An empty side was reset (a new computer, a moved folder), so it never deletes files on the other.
   const wasReset = local.size === 0 || remote.size === 0
   const plan: Plan = { push: [], pull: [], deleteRemote: [], deleteLocal: [], conflicts: [] }
   for (const path of diffFiles(local, remote)) {
@@ -48,7 +48,7 @@ export function comparable(base: Listing, here: Side, there: Side): Listings {
   }
 }
 
-/** What the sides agree on now. A path that is left out keeps its entry for the day it comes back. */
+/** The new agreed state. Files that can't be synced now keep their entry. */
 export function nextBase(base: Listing, here: Side, there: Side): Listing {
   const isLeftOut = amongOrBelow([...here.leftOut, ...there.leftOut])
   return new Map([
@@ -76,8 +76,8 @@ export function nameCloudCopies(
 }
 
 /**
- * Removals wait until the new files are safe, except those that hold a name which a new file needs: a file that became
- * a folder, a folder that became a file, a name that changed only its case.
+ * Files are removed only once the new ones are safe, except those whose name a new file needs: a file that became a
+ * folder, a folder that became a file, a name that changed only its case.
  */
 export function orderRemovals(removals: string[], arriving: string[]): { first: string[]; last: string[] } {
   const files = arriving.map(path => path.toLowerCase())

@@ -1,6 +1,6 @@
 /**
- * One sync. It may be broken off anywhere: the agreed list is written last and holds only what both sides were then
- * seen to have, so the next sync finds each step either done or still to do.
+ * One sync. It can be interrupted anywhere: the agreed state is saved last, with only the files that both sides really
+ * have, so the next sync finds each step either done or still to do.
  */
 import type { CloudFolderSyncResult } from '../../../types'
 import { filterRemote } from './filterRemote'
@@ -32,7 +32,7 @@ export async function reconcile(run: SyncRun, allowManyDeletes = false): Promise
 
   const taken = [...here.files.keys(), ...here.leftOut, ...there.files.keys(), ...there.leftOut]
   const copies = nameCloudCopies(plan.conflicts, taken, new Date())
-  // Down first: the cloud's version of a conflict is safe here before ours replaces it there.
+  // Downloads first, so that the cloud's version of a conflict is saved here before ours replaces it there.
   if (plan.conflicts.length + plan.pull.length + plan.deleteLocal.length > 0) {
     await changeHere(run, plan, copies, here, there)
     here = await scanLocal(root, here.cache, git)
@@ -81,7 +81,7 @@ async function changeHere(run: SyncRun, plan: Plan, copies: Map<string, string>,
   await trashLocal(run, last, here.files, now)
 }
 
-/** Answers how many files it has sent. */
+/** Returns the number of files sent. */
 async function changeThere(run: SyncRun, plan: Plan, copies: Map<string, string>, here: Side, there: Side) {
   const paths = [...plan.push, ...plan.conflicts, ...copies.values()].filter(path => here.files.has(path))
   const { first, last } = orderRemovals(plan.deleteRemote, paths)

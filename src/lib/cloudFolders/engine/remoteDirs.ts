@@ -1,6 +1,6 @@
 /**
- * Which folder on a cloud computer belongs to which one here. It goes by the name, so that a project meets itself there
- * from every computer of the person. Two folders of this computer never share one: who comes later gets a number.
+ * Which folder on a cloud computer belongs to which one here. It depends on the name, so that a project uses the same
+ * one from all of the person's computers. Two folders of this computer never share one: the later gets a number.
  */
 import { readdir, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
@@ -16,11 +16,11 @@ export interface Claim {
   remoteDir: string
 }
 
-/** `claims` are the oldest first. Empty when the folder's name won't work there. */
+/** Expects the oldest claim first. Empty if the folder's name isn't possible there. */
 export function ownRemoteDir(root: string, claims: readonly Claim[], saved = ''): string {
   const isOwn = (remoteDir: string) =>
     (claims.find(claim => claim.remoteDir === remoteDir)?.root ?? root) === root
-  // What was agreed there before goes on.
+  // Keeps the folder that was used before.
   const before = claims.filter(claim => claim.root === root).map(({ remoteDir }) => remoteDir)
   const known = [saved, ...before.reverse()].find(remoteDir => remoteDir && isOwn(remoteDir))
   if (known) return known
@@ -30,7 +30,7 @@ export function ownRemoteDir(root: string, claims: readonly Claim[], saved = '')
   return remoteDir
 }
 
-/** Those of folders that are still here, or are a project's and perhaps on a disk that isn't connected. */
+/** The claims of folders that still exist, or that belong to a project whose disk may not be connected. */
 export async function claimsOn(
   stateRoot: string,
   binding: Binding,

@@ -1,7 +1,7 @@
 /**
- * How a file is replaced without losing a save. An editor may still hold the old file open, so that very file, never a
- * copy, is kept in a record beside the new one; what is written into it later comes back as a "Recovered" file.
- * `remote/helper.py` does the same on the cloud computer.
+ * How a file is replaced without losing a save. An editor may still have the old file open, so the file itself, never a
+ * copy, is kept in a record beside the new one; later changes to it return as a "Recovered" file. `remote/helper.py`
+ * does the same on the cloud computer.
  */
 import { randomUUID } from 'node:crypto'
 import { link, lstat, mkdir, readdir, readFile, rename, rm, rmdir, unlink, writeFile } from 'node:fs/promises'
@@ -17,11 +17,11 @@ export const HISTORY = `${REMOTE}/revisions-v1`
 const NO_LINKS =
   'This disk can’t hold a Cloud Folder, as it has no hard links. Move the project to another disk, then sync again.'
 
-/** What a record takes besides its file. */
+/** The space of a record in addition to its file. */
 const RECORD_OVERHEAD = 16 * 1024
 const RECORD_ID = /^[0-9a-f-]{36}$/
 
-/** What the unchanged records take. The budget is what counts against the history limit. */
+/** The space that unchanged records take. `budgetBytes` is the part that counts against the history limit. */
 export interface Retained {
   bytes: number
   files: number
@@ -29,16 +29,17 @@ export interface Retained {
   budgetBytes: number
 }
 
-/** The state in which each record was last found unchanged, so that it isn't read again. */
+/** Each record's last state that was found unchanged, so that it isn't read again. */
 export type RecordVersions = Map<string, string>
 
 export const footprintOf = ({ size, blocks }: { size: number | bigint; blocks: number | bigint }): number =>
   Math.max(Number(size), Number(blocks) * 512) + RECORD_OVERHEAD
 
-/** Puts the staged file in the target's place, if that still is the expected file; null expects none. */
+/** Replaces the target by the staged file, if the target is still the expected one; null expects no file. */
 export async function installRevision(staged: string, target: string, expectedHash: string | null) {
   if ((await lstat(target).catch(ifMissing))?.isDirectory()) await removeEmptyTree(target)
-  // Aside first, compare then: a save during the comparison makes a new file, which the link below can't replace.
+  // Moves the file away before comparing it: a save during the comparison creates a new file, which the link below
+  // can't replace.
   const aside = concurrentName(target)
   const isDisplaced = await rename(target, aside).then(() => true, ifMissing)
   try {
@@ -52,7 +53,7 @@ export async function installRevision(staged: string, target: string, expectedHa
   if (isDisplaced) await retain(aside, target, expectedHash!)
 }
 
-/** Looks at the records of one folder: counts the unchanged ones, and brings the others back as visible files. */
+/** Checks the records of one folder: counts unchanged ones, and restores the others as visible files. */
 export async function recover(
   dir: string,
   rel: string,
@@ -74,7 +75,7 @@ export async function recover(
       retained.allocatedBytes += Number(kept.blocks) * 512
       retained.budgetBytes += footprintOf(kept)
     } else {
-      // A link, so that the editor's next saves show under the new name too.
+      // A hard link, so that the editor's next saves also appear under the new name.
       await link(original, join(dir, recoveredName(record.name)))
       await rm(folder, { recursive: true, force: true })
     }
@@ -90,7 +91,7 @@ async function retain(previous: string, target: string, hash: string) {
   await rename(previous, join(folder, 'original'))
 }
 
-/** When a third save has taken the name, the displaced file stays in sight beside it. */
+/** If another save has taken the name meanwhile, the moved file stays visible beside it. */
 async function putBack(aside: string, target: string) {
   try {
     await link(aside, target)
@@ -111,7 +112,7 @@ async function historyOf(dir: string, { create = false } = {}): Promise<string |
   return join(dir, HISTORY)
 }
 
-/** Nothing for a record that is incomplete, or isn't about the file that lies in it. */
+/** Undefined if the record is incomplete or describes another file. */
 async function readRecord(folder: string) {
   const original = join(folder, 'original')
   const description = join(folder, 'record.json')
@@ -125,7 +126,7 @@ async function readRecord(folder: string) {
   return isSound ? { original, kept, name, hash } : undefined
 }
 
-/** A sync leaves folders behind when it removes their files. Anything in one makes it stay. */
+/** Removes folders that a sync has emptied. Any file in one keeps it. */
 async function removeEmptyTree(folder: string) {
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     if (!entry.isDirectory()) throw new Error(`A folder is in the way of a file: ${basename(folder)}`)

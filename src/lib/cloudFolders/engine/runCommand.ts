@@ -1,4 +1,4 @@
-/** A shell command in a synced folder, on either side. Both answer its exit code. */
+/** A shell command in a synced folder, on either side. Returns its exit code. */
 import { randomBytes } from 'node:crypto'
 import { StringDecoder } from 'node:string_decoder'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -13,7 +13,7 @@ const QUIET_POLL_MS = 1500
 export interface CommandOptions {
   command: string
   onOutput?: (text: string) => void
-  /** How long a command on the cloud computer is followed. */
+  /** The longest time to wait for a command on the cloud computer. */
   maxSeconds?: number
 }
 
@@ -38,7 +38,7 @@ export async function runThere(
 ): Promise<number | Refusal> {
   const runId = `r${Date.now().toString(36)}${randomBytes(3).toString('hex')}`
   try {
-    // As plain text, so that the cloud computer's own safety check can read it.
+    // Sent as plain text, so that the cloud computer's own safety check can read it.
     await workspace.helper('run', [folderId, runId, remoteDir, command], 30)
   } catch (error) {
     return refuse(messageOf(error).slice(0, 400))

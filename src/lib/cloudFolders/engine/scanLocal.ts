@@ -1,4 +1,4 @@
-/** What this computer would send. */
+/** Lists the files that this computer would send. */
 import { type Dirent, lstat as lstatCallback } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -14,10 +14,10 @@ const MAX_FILES = 20_000
 const MAX_TOTAL_BYTES = 2 * 2 ** 30
 const FILES_AT_ONCE = 32
 
-/** Half the cost of its twin in `fs/promises`, which tells at 20,000 files. */
+/** Takes half the time of the version in `fs/promises`, which matters for 20,000 files. */
 const lstat = promisify(lstatCallback)
 
-/** What need not be read again as long as it looks the same. */
+/** Files and records that aren't read again while they look unchanged. */
 export interface HashCache {
   /** `m` is the time of the last change. */
   files: Map<string, Fingerprint & { m: number }>
@@ -29,7 +29,7 @@ export interface Scan extends Side {
   cache: HashCache
   /** Files that look like secrets. */
   held: string[]
-  /** The git repositories in the tree; the root is the empty path. */
+  /** The git repositories in the tree; the root's path is empty. */
   repos: string[]
   retained: Retained
 }
@@ -71,7 +71,7 @@ export async function scanLocal(root: string, cache: HashCache, git: Git): Promi
     for (const folder of folders) await walk(folder)
   }
 
-  /** With the files that have just been recovered. */
+  /** Includes files that were just recovered. */
   async function entriesOf(dir: string, rel: string): Promise<Dirent[]> {
     let entries = await readdir(dir, { withFileTypes: true })
     if (entries.some(({ name }) => name === REMOTE)) {

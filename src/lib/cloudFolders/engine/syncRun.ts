@@ -4,18 +4,18 @@ import type { Workspace } from './remote/workspace'
 
 export interface Progress {
   step: 'waking' | 'awake' | 'reading' | 'receiving' | 'received' | 'sending' | 'sent' | 'checking' | 'done'
-  /** In the batch that has just arrived. */
+  /** The number of files in the last received batch. */
   files?: number
   total?: number
   match?: boolean
 }
 
-/** What the steps of one sync work with. */
+/** Shared by the steps of one sync. */
 export interface SyncRun {
-  /** A real path. */
+  /** A path without links. */
   root: string
   remoteDir: string
-  /** Names the run's working folder on the cloud computer, which no other run shares. */
+  /** The run's own temporary folder on the cloud computer. */
   transferId: string
   historyLimitBytes: number
   state: FolderState

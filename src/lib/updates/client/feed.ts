@@ -27,7 +27,7 @@ const releaseShape = z.object({
 export type Release = z.infer<typeof releaseShape>
 export type Progress = NonNullable<UpdateStatus['progress']>
 
-/** Fails in a checkout, which has no such file and must never be replaced. */
+/** Fails in a source checkout, which lacks this file and must never be replaced. */
 export function readChannel(appPath: string): string {
   const [, channel] =
     /^channel: *(\w[\w.-]*)\s*$/m.exec(readFileSync(join(appPath, 'app-update.yml'), 'utf8')) ?? []
@@ -37,7 +37,7 @@ export function readChannel(appPath: string): string {
 
 export async function fetchRelease(feedUrl: string, channel: string): Promise<Release> {
   const response = await get(`${feedUrl}/${channel}.json`, {
-    // The digest is trusted for where it comes from.
+    // The digest is trusted because of its origin.
     redirect: 'error',
     headers: { 'cache-control': 'no-cache' },
     signal: AbortSignal.timeout(MANIFEST_TIMEOUT_MS),
@@ -47,7 +47,7 @@ export async function fetchRelease(feedUrl: string, channel: string): Promise<Re
   return release.data
 }
 
-/** Fails unless what has arrived is exactly what the release names. Progress is told once for each percent. */
+/** Fails unless the download exactly matches the release. Reports progress once per percent. */
 export async function downloadRelease(
   feedUrl: string,
   { file, size: total, sha256 }: Release,

@@ -1,4 +1,4 @@
-/** The two steps that put a download in the application's place. Each runs as a script, away from the main thread. */
+/** The two steps that replace the application by a download. Each runs as a script, away from the main thread. */
 import { execFile } from 'node:child_process'
 import { access, mkdir, rename, rm } from 'node:fs/promises'
 import { promisify } from 'node:util'
@@ -7,11 +7,11 @@ import { mainScriptOf, stagingFor } from './staging'
 
 const TRIAL_TIMEOUT_MS = 60_000
 
-/** Fails unless what comes out starts on this computer and is the version that was promised. */
+/** Fails unless the unpacked application starts on this computer and has the promised version. */
 export async function unpackUpdate(appPath: string, version: string): Promise<void> {
   const { download, next } = stagingFor(appPath)
   await mkdir(next)
-  // Strict, an entry that would land outside the folder fails the whole.
+  // With `strict`, an entry that would be written outside the folder fails everything.
   await extract({ file: download, cwd: next, strict: true, preserveOwner: false })
   await rm(download)
   const trial = await promisify(execFile)(process.execPath, [mainScriptOf(next), '--version'], {
@@ -20,7 +20,7 @@ export async function unpackUpdate(appPath: string, version: string): Promise<vo
   if (trial?.stdout.trim() !== version) throw new Error(`It does not start as version ${version}.`)
 }
 
-/** When it fails, the old version is where it was. */
+/** After a failure, the old version is still in place. */
 export async function swapInUpdate(appPath: string): Promise<void> {
   const { next, previous } = stagingFor(appPath)
   await access(mainScriptOf(next))

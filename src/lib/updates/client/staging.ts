@@ -1,4 +1,4 @@
-/** Where an update waits: beside the application folder, so that installing it is two renames on one volume. */
+/** Updates are prepared beside the application folder, so that installing one is two renames on one volume. */
 import { readFileSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import { isPidAlive } from '../../base/process/processIdentity'
@@ -10,12 +10,12 @@ export function stagingFor(appPath: string) {
     download: join(folder, 'download.tgz'),
     next: join(folder, 'next'),
     previous: join(folder, 'previous'),
-    /** There from the application's exit until the folders are swapped. */
+    /** Exists from the application's exit until the folders are swapped. */
     installerPid: join(folder, 'installer.pid'),
   }
 }
 
-/** What is started in an application folder. */
+/** The script that starts an application folder. */
 export const mainScriptOf = (appPath: string): string => join(appPath, 'dist/main.js')
 
 export function isInstallerAtWork(appPath: string): boolean {

@@ -1,6 +1,6 @@
 /**
- * Finds a newer release, downloads it and has it unpacked beside the application. The installer that swaps the two
- * folders is a process of its own, which begins where this one ends (scripts/install-update.ts).
+ * Finds a newer release, downloads it and has it unpacked beside the application. A separate process swaps the two
+ * folders after this one has ended (scripts/install-update.ts).
  */
 import { spawn } from 'node:child_process'
 import { accessSync, openSync, writeFileSync } from 'node:fs'
@@ -20,17 +20,17 @@ export interface UpdateListener {
   available(version: string): void
   progress(progress: Progress): void
   downloaded(version: string): void
-  /** The download or the unpacking. Nothing of either is left. */
+  /** Downloading or unpacking has failed, and its files were deleted. */
   failed(error: unknown): void
 }
 
 export interface UpdateClient {
-  /** Settles once the feed has answered. A download goes on behind it. */
+  /** Settles once the feed has answered. A download continues in the background. */
   check(): Promise<void>
   isInstallerReady(): boolean
-  /** Throws when what was unpacked has gone since. */
+  /** Throws if the unpacked update is gone. */
   confirmInstallable(): void
-  /** For the last moment of the process. Does nothing unless an update is ready. */
+  /** Called at the very end of the process. Does nothing unless an update is ready. */
   installAfterExit(how: { relaunch: boolean }): void
 }
 
@@ -39,9 +39,9 @@ export interface UpdateClientNeeds {
   currentVersion: string
   feedUrl: string
   scripts: Pick<ScriptLauncher, 'captureScript' | 'scriptCommand'>
-  /** How this launch was started, and so the next one is. */
+  /** How this launch was started, to start the next one in the same way. */
   launch: { args: string[]; env: NodeJS.ProcessEnv; cwd: string }
-  /** Where the installer says what went wrong. */
+  /** The file to which the installer writes errors. */
   installerLog: string
   listener: UpdateListener
 }
@@ -67,7 +67,7 @@ export function createUpdateClient(needs: UpdateClientNeeds): UpdateClient {
         throw new Error(`The update could not be prepared. ${unpacked.error || unpacked.stderr}`.trim())
       stage = 'ready'
     } catch (error) {
-      // The next download begins with the same.
+      // The next download starts with the same clean-up.
       await clearStaging().catch(() => {})
       stage = 'none'
       listener.failed(error)
@@ -99,19 +99,19 @@ export function createUpdateClient(needs: UpdateClientNeeds): UpdateClient {
         cwd: dirname(appPath),
         env: script.env,
         detached: true,
-        // Its input ends when we have.
+        // The installer's input closes when this process has ended.
         stdio: ['pipe', 'ignore', openLog(needs.installerLog)],
       })
       try {
         writeFileSync(staging.installerPid, String(pid))
       } catch {
-        // Then a launch during the swap isn't sent away.
+        // If this fails, a launch during the swap isn't sent away.
       }
     },
   }
 }
 
-/** A full disk must not keep the application from coming back. */
+/** A full disk must not prevent the restart. */
 function openLog(file: string): number | 'ignore' {
   try {
     return openSync(file, 'w')

@@ -1,11 +1,13 @@
-/** Covers the gap between the quit for an update and the next start, with a note on disk and a notice on the screen. */
+/**
+ * Bridges the time between the quit for an update and the next start, with a note on disk and a notice on the screen.
+ */
 
 import { MINUTE_MS } from '../../base/durations'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { clearHandoff, type HandoffNote, readHandoff, writeHandoff } from './note'
 import { closeUpdatingNotice, type NoticeNeeds, showUpdatingNotice } from './notice'
 
-/** A start that comes later than this says nothing about how long updating takes. */
+/** After a longer time, a start tells nothing about the duration of the update. */
 const RELAUNCH_HORIZON_MS = 30 * MINUTE_MS
 
 export interface HandoffNeeds extends NoticeNeeds {
@@ -14,11 +16,11 @@ export interface HandoffNeeds extends NoticeNeeds {
   logTelemetry: LogTelemetry
 }
 
-/** None of these fails. */
+/** None of these can fail. */
 export interface Handoff {
   begin(toVersion: string | null): void
   abandon(): void
-  /** At the next start, of whichever version. */
+  /** Called at the next start, in whichever version. */
   finish(): void
 }
 

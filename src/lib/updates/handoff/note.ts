@@ -1,4 +1,4 @@
-/** The note that a version leaves for the next start when it quits for an update. */
+/** The note that the old version leaves for the next start when it quits for an update. */
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeFileAtomicSync } from '../../base/files/writeFileAtomic'
@@ -11,11 +11,11 @@ export interface HandoffNote {
   fromVersion: string
   toVersion: string | null
   noticePid: number | null
-  /** How often the old version was opened meanwhile, and sent away. */
+  /** How often the old version was opened during the update and sent away. */
   reopens: number
 }
 
-/** One that can't be read is none: it must never keep the person out. */
+/** Null for an unreadable note, which must never keep the person out. */
 export function readHandoff(folder: string): HandoffNote | null {
   try {
     const note = recordOf(JSON.parse(readFileSync(join(folder, HANDOFF_FILE), 'utf8')))
@@ -33,7 +33,7 @@ export function readHandoff(folder: string): HandoffNote | null {
   }
 }
 
-/** Whether it was written. */
+/** Returns whether it was written. */
 export function writeHandoff(folder: string, note: HandoffNote): boolean {
   try {
     mkdirSync(folder, { recursive: true })
@@ -48,6 +48,6 @@ export function clearHandoff(folder: string): void {
   try {
     rmSync(join(folder, HANDOFF_FILE))
   } catch {
-    // In five minutes it holds nobody back any more.
+    // After five minutes the note has no effect anyway.
   }
 }

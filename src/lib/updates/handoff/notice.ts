@@ -1,4 +1,4 @@
-/** What a Mac shows while the application is away for an update: a dialog of the system, which outlives us. */
+/** The notice on a Mac during an update: a system dialog, which outlives the application. */
 import { execFile, spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -26,7 +26,7 @@ export interface NoticeNeeds {
   appPath: string
 }
 
-/** Answers its process id; null when there is none. */
+/** Returns its process id; null if there is no notice. */
 export function showUpdatingNotice({ machine, env, appPath }: NoticeNeeds): number | null {
   if (machine.platform !== 'darwin') return null
   const args = [
@@ -43,7 +43,7 @@ export function showUpdatingNotice({ machine, env, appPath }: NoticeNeeds): numb
       stdio: 'ignore',
       env: { PATH: '/usr/bin:/bin', HOME: env.HOME ?? '', LANG: env.LANG || 'en_US.UTF-8' },
     })
-    // The update goes on without it.
+    // The update continues without the notice.
     notice.on('error', () => {}).unref()
     return notice.pid ?? null
   } catch {
@@ -51,7 +51,7 @@ export function showUpdatingNotice({ machine, env, appPath }: NoticeNeeds): numb
   }
 }
 
-/** The id may belong to another program by now, which is left alone. */
+/** Another program may have the id by now, and is left alone. */
 export const closeUpdatingNotice = async (pid: number | null, machine: Machine): Promise<boolean> =>
   pid !== null && (await isOurNotice(pid, machine)) && sendSignal(pid, 'SIGTERM')
 

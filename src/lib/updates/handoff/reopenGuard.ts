@@ -1,7 +1,7 @@
 /**
- * On a Mac, the old version that is opened while the installer is at work would have its folder swapped under it. It
- * leaves again, twice at most. This runs at the top of every start: it waits for no program, and without a note it
- * costs one read.
+ * On a Mac, if the old version is opened during the installation, its folder would be swapped while it runs. So it
+ * quits again, at most twice. This runs first at every start: it waits for no program, and without a note it costs one
+ * read.
  */
 
 import { MINUTE_MS } from '../../base/durations'
@@ -27,12 +27,12 @@ export function guardReopenDuringUpdate(needs: ReopenGuardNeeds): void {
   if (note?.fromVersion !== version || note.reopens >= HANDOFF_MAX_REOPEN_EXITS) return
   const age = Date.now() - note.ts
   if (age < 0 || age > HANDOFF_FRESH_MS || !isInstallerAtWork(appPath)) return
-  // It may be giving up at this moment.
+  // The installer may be about to give up.
   pause(INSTALLER_RECHECK_MS)
   if (!isInstallerAtWork(appPath)) return
 
   const counted = { ...note, reopens: note.reopens + 1 }
-  // Without the count, the person would be sent away again and again.
+  // Unless this is counted, the person would be sent away again and again.
   if (!writeHandoff(folder, counted)) return
   if (!isPidAlive(note.noticePid)) writeHandoff(folder, { ...counted, noticePid: showUpdatingNotice(needs) })
   exit(0)

@@ -5,7 +5,7 @@ import { windowIdentifier } from '../windowTarget'
 
 const MEMBER_CHAT = 't_member_'
 
-/** A window's tabs as a page or the layout file gives them, without what is no tab. Nothing unless both lists are there. */
+/** A window's tabs from a page or the layout file, without invalid ones. Undefined unless both lists exist. */
 export function cleanChatTabs(value: unknown): WindowChatTabs | undefined {
   const { rooms, threads } = recordOf(value)
   if (!Array.isArray(rooms) || !Array.isArray(threads)) return undefined
@@ -24,7 +24,7 @@ export function cleanChatTabs(value: unknown): WindowChatTabs | undefined {
   }
 }
 
-/** Of two rows for the same thing, the first. */
+/** Keeps the first of several rows for the same tab. */
 function distinctTabs(rows: unknown[], keyName: string) {
   const seen = new Set<string>()
   return rows.map(recordOf).flatMap(row => {

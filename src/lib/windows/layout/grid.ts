@@ -1,4 +1,4 @@
-/** Grids of windows on a work area. Where there is too little room, cells overlap evenly instead of leaving the screen. */
+/** Grids of windows on a work area. If there isn't enough room, cells overlap evenly instead of leaving the screen. */
 
 export interface Rectangle {
   x: number
@@ -13,7 +13,7 @@ const THREE_COLUMN_MIN_AREA_WIDTH = 2100
 
 export const maxColumnsFor = (areaWidth: number): number => (areaWidth < THREE_COLUMN_MIN_AREA_WIDTH ? 2 : 3)
 
-/** The grid into which so many windows are tiled. */
+/** The grid for `count` windows. */
 export function gridFor(count: number, areaWidth: number): { columns: number; rows: number } {
   if (count <= 2) return { columns: Math.max(count, 1), rows: 1 }
   if (maxColumnsFor(areaWidth) === 2) return { columns: 2, rows: Math.ceil(count / 2) }
@@ -22,7 +22,7 @@ export function gridFor(count: number, areaWidth: number): { columns: number; ro
   return { columns, rows: Math.ceil(count / columns) }
 }
 
-/** Cells count row by row, from the left. */
+/** Cells are numbered row by row, from the left. */
 export function cellRect(area: Rectangle, columns: number, rows: number, index: number): Rectangle {
   const [x, width] = cellSpan(area.x, area.width, columns, index % columns, MIN_WINDOW_WIDTH)
   const [y, height] = cellSpan(area.y, area.height, rows, Math.floor(index / columns), MIN_WINDOW_HEIGHT)

@@ -1,4 +1,4 @@
-/** The file from which the windows of one launch come back at the next. */
+/** The file from which the next launch restores the windows. */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { WindowChatTabs } from '../../../types'
@@ -11,7 +11,7 @@ import type { Rectangle } from './grid'
 import { validBounds } from './placement'
 
 export interface SavedWindow {
-  /** Those that it has while it is neither maximized nor minimized nor fills the screen. */
+  /** The window's bounds in its normal state, not those of a maximized, minimized or full-screen one. */
   bounds: Rectangle
   maximized?: true
   projectId: string
@@ -24,9 +24,9 @@ export interface SavedWindow {
 }
 
 export interface LayoutFile {
-  /** Blocks, once: the first window can't open without it. */
+  /** Synchronous, but called only once: the first window needs it. */
   read(): SavedWindow[]
-  /** Fails when the file couldn't be replaced, which is as it was then. */
+  /** If it fails, the old file is unchanged. */
   write(windows: SavedWindow[]): Promise<void>
 }
 
@@ -41,7 +41,7 @@ export function createLayoutFile(folder: string, queueFileOperation: QueueFileOp
         const { windows } = recordOf(JSON.parse(readFileSync(file, 'utf8')))
         return listOf(windows).flatMap(savedWindow).slice(0, MAX_RESTORE)
       } catch {
-        // The application opens as at its first start.
+        // Without a readable file, the application opens as at its first start.
         return []
       }
     },
@@ -52,7 +52,7 @@ export function createLayoutFile(folder: string, queueFileOperation: QueueFileOp
   }
 }
 
-/** Copies that agents and tests start leave the person's windows alone. */
+/** False for copies started by agents and tests, which must not change the person's layout. */
 export const keepsLayout = (env: NodeJS.ProcessEnv, agentRun: boolean): boolean =>
   !agentRun &&
   ![env.TARQUEN_AGENT_RUN, env.TARQUEN_AGENT_ACTIVITY_SMOKE, env.TARQUEN_BACKGROUND_WINDOW].includes('1')

@@ -1,4 +1,4 @@
-/** Where a window goes when it opens. */
+/** The position of a new window. */
 import { numberOf, recordOf } from '../../base/json/fields'
 import { cellRect, MIN_WINDOW_HEIGHT, MIN_WINDOW_WIDTH, maxColumnsFor, type Rectangle } from './grid'
 
@@ -8,13 +8,13 @@ const FIRST_WINDOW_SHARE = 0.92
 const CASCADE_PX = 28
 const SMALLEST_SIDE = 200
 
-/** For a window that brings no bounds of its own. The open ones come in the order of their opening. */
+/** For a window without saved bounds. `open` lists the open ones in the order of opening. */
 export function newWindowBounds(area: Rectangle, open: readonly Rectangle[]): Rectangle {
   if (area.width < MIN_WINDOW_WIDTH || area.height < MIN_WINDOW_HEIGHT) return fallbackWindowBounds(area)
   return open.length === 0 ? firstWindowBounds(area) : nextWindowBounds(area, open)
 }
 
-/** Onto the attached display that suits it best, and smaller where it doesn't fit there. */
+/** Moves the bounds onto the most suitable display, and shrinks them if necessary. */
 export function clampToDisplay(
   screen: { getDisplayMatching(bounds: Rectangle): { workArea: Rectangle } },
   bounds: Rectangle,
@@ -30,7 +30,7 @@ export function clampToDisplay(
   }
 }
 
-/** Nothing unless the value is a rectangle in which a window can be found again. */
+/** Undefined unless the value is a rectangle large enough to find the window again. */
 export function validBounds(value: unknown): Rectangle | undefined {
   const fields = recordOf(value)
   const side = (name: keyof Rectangle) => numberOf(fields[name]) ?? Number.NaN
@@ -49,7 +49,7 @@ const firstWindowBounds = (area: Rectangle): Rectangle =>
     Math.round(Math.min(FIRST_WINDOW_MAX.height, area.height * FIRST_WINDOW_SHARE)),
   )
 
-/** The free cell that covers least of the open windows. In a full grid, a step from the newest window. */
+/** The free cell that covers the open windows least. In a full grid, slightly beside the newest window. */
 function nextWindowBounds(area: Rectangle, open: readonly Rectangle[]): Rectangle {
   const columns = maxColumnsFor(area.width)
   const cells = Array.from({ length: columns * 2 }, (_, index) => cellRect(area, columns, 2, index))

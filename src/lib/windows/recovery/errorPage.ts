@@ -1,6 +1,6 @@
-/** What a window shows when its own page keeps dying. It loads nothing and gets no bridge. */
+/** Shown by a window whose own page keeps crashing. It loads nothing and gets no bridge. */
 
-/** Where its button leads. The main process takes the attempt for the wish to reload. */
+/** The target of its button. The main process treats the attempt to go there as a request to reload. */
 export const RELOAD_TARGET = 'about:blank#nuvro-reload'
 
 const markup = `<!doctype html>

@@ -1,4 +1,4 @@
-/** A cloud computer's workspace, reached through its terminal, its file store, and the helper that we put there. */
+/** A cloud computer's workspace, used through its terminal, its file store, and the helper that we install there. */
 import { codeOf } from '../../../base/errors'
 import { finiteNumber, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { sha256 } from '../../../base/sha256'
@@ -7,7 +7,7 @@ import { listingOf, type Side } from '../listing'
 import { REMOTE, SKIP_DIRS } from '../names'
 import helperSource from './helper.py?raw'
 
-/** One call of the workspace's routes. It answers whole, however large the answer is. */
+/** Calls one of the workspace's routes. Returns the complete answer, whatever its size. */
 export type WorkspaceApi = (
   method: 'GET' | 'POST' | 'PUT',
   suffix: string,
@@ -16,10 +16,10 @@ export type WorkspaceApi = (
 
 const HELPER = helperSource.replace('{{SKIP_DIRS}}', [...SKIP_DIRS].join(' '))
 
-/** Named after its text, so that different releases never replace each other's. */
+/** Named after its content, so that different releases never overwrite each other's. */
 const REMOTE_HELPER = `${REMOTE}/helper-${sha256(HELPER).slice(0, 16)}.py`
 
-/** Our working files stay out of the workspace's own history. */
+/** Excludes our temporary files from the workspace's own git history. */
 const PREPARE = `mkdir -p ${REMOTE} && if [ -d .git ]; then mkdir -p .git/info && { grep -qsxF '${REMOTE}/' .git/info/exclude || printf '\\n%s\\n' '${REMOTE}/' >> .git/info/exclude; }; fi`
 
 export class CloudCommandError extends Error {
@@ -36,7 +36,7 @@ export class CloudCommandError extends Error {
 export type Workspace = ReturnType<typeof createWorkspace>
 
 export function createWorkspace(api: WorkspaceApi) {
-  /** The time limit is in seconds. */
+  /** `timeout` is in seconds. */
   async function bash(command: string, timeout = 120): Promise<string> {
     const options = { body: { command, timeout }, timeoutMs: (timeout + 30) * 1000 }
     const answer = recordOf(await api('POST', '/terminal', options))
@@ -46,7 +46,7 @@ export function createWorkspace(api: WorkspaceApi) {
     throw new CloudCommandError(words.trim().slice(0, 400), exitCode)
   }
 
-  /** A long sync meets connections that the server closed while they lay idle. A file can safely be moved twice. */
+  /** During a long sync, the server closes idle connections. Transferring a file twice is safe. */
   const fileCall: WorkspaceApi = (...call) =>
     api(...call).catch(error => (codeOf(error) === 'ECONNRESET' ? api(...call) : Promise.reject(error)))
 
@@ -82,7 +82,7 @@ export function createWorkspace(api: WorkspaceApi) {
       return { files: listingOf(files), leftOut: listOf(skipped).map(String) }
     },
 
-    /** Null when it can't be measured, which stops no sync. */
+    /** Null if it can't be measured, which doesn't stop a sync. */
     async measureSpace(remoteDir: string) {
       const command = `df -Pk . | tail -n 1; du -sk ${shellQuote(`./${remoteDir}`)} 2>/dev/null | cut -f 1`
       const [disk = '', folder] = (await bash(command, 30).catch(() => '')).split('\n')
@@ -90,7 +90,7 @@ export function createWorkspace(api: WorkspaceApi) {
       if (typeof used !== 'number') return null
       return {
         usedBytes: used * 1024,
-        // A shared network disk claims to be endless.
+        // A shared network disk reports an absurdly large size.
         totalBytes: typeof total === 'number' && total * 1024 < 1e15 ? total * 1024 : null,
         folderBytes: (finiteNumber(folder) ?? 0) * 1024,
       }

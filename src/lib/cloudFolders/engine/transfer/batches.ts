@@ -1,4 +1,4 @@
-/** Files travel as one archive for each batch, cut into parts so that no call grows large. */
+/** Each batch of files travels as one archive, split into parts so that no request gets too large. */
 import { mkdtemp, realpath, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -30,7 +30,7 @@ export const partIndexes = (count: number): number[] => Array.from({ length: cou
 
 export const partName = (index: number): string => `part-${String(index).padStart(4, '0')}`
 
-/** The work gets a real path. */
+/** Passes a path without links. */
 export async function inTemporaryFolder(work: (folder: string) => Promise<void>): Promise<void> {
   const folder = await mkdtemp(join(tmpdir(), 'nuvro-cf-'))
   try {

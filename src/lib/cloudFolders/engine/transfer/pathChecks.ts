@@ -1,4 +1,6 @@
-/** Names and archives come from another computer. Whatever they say, nothing outside the folder is read or written. */
+/**
+ * Names and archives come from another computer. Whatever they contain, nothing outside the folder is read or written.
+ */
 import { lstat, mkdir, realpath } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { ifMissing } from '../../../base/errors'
@@ -6,14 +8,14 @@ import { pathIsUnder } from '../../../base/files/pathIsUnder'
 import { isSafeCloudRelPath } from '../names'
 
 interface Download {
-  /** Both are real paths. */
+  /** Both are paths without links. */
   root: string
   stage: string
   path: string
   destination: string
 }
 
-/** Answers where a downloaded file lies and where it goes, with the folder for it made. */
+/** Returns the downloaded file's path and its destination, whose folder it creates. */
 export async function checkDownload({ root, stage, path, destination }: Download) {
   const demand = (holds: boolean | undefined, otherwise: string) => {
     if (!holds) throw new Error(`${otherwise}: ${path}`)
@@ -39,11 +41,11 @@ export async function checkDownload({ root, stage, path, destination }: Download
   return { staged, target }
 }
 
-/** Whether a path, with its links followed, is the folder or lies in it. */
+/** Whether a path leads into the folder, or is the folder, after following links. */
 export const leadsInto = async (realFolder: string, path: string): Promise<boolean> =>
   pathIsUnder(await realpath(path), realFolder)
 
-/** The owner may read and write; nothing that we write can be run. */
+/** The owner can read and write; files that we write are never executable. */
 export const plainMode = (mode: number): number => (mode & 0o644) | 0o600
 
 const isLink = async (path: string) => (await lstat(path).catch(ifMissing))?.isSymbolicLink()

@@ -10,7 +10,7 @@ import type { SyncRun } from '../syncRun'
 import { batches, inTemporaryFolder, PARTS_IN_FLIGHT, partIndexes, partName } from './batches'
 import { checkDownload, plainMode } from './pathChecks'
 
-/** Brings files down, each under its own name or the one that `renames` has for it. */
+/** Downloads files, each under its own name or the one in `renames`. */
 export async function pullFiles(
   run: SyncRun,
   paths: string[],
@@ -32,7 +32,7 @@ export async function pullFiles(
   }
 }
 
-/** Answers the folder in which the batch lies unpacked. */
+/** Returns the folder with the unpacked batch. */
 async function download({ workspace, transferId, remoteDir, tar }: SyncRun, batch: string[], folder: string) {
   const outbox = `${REMOTE}/${transferId}/out`
   await workspace.putJson(`${outbox}/list.json`, batch)
@@ -50,7 +50,7 @@ async function download({ workspace, transferId, remoteDir, tar }: SyncRun, batc
 }
 
 async function install(staged: string, target: string, incomingHash: string, presentHash: string | null) {
-  // Beside the target, because a link can't cross disks.
+  // In the target's folder, because a hard link can't cross disks.
   const pending = join(dirname(target), randomUUID() + PENDING_SUFFIX)
   try {
     await copyFile(staged, pending)

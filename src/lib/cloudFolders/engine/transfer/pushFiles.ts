@@ -8,7 +8,7 @@ import type { Listings } from '../plan'
 import type { SyncRun } from '../syncRun'
 import { batches, inTemporaryFolder, PART_BYTES, PARTS_IN_FLIGHT, partIndexes, partName } from './batches'
 
-/** The helper installs a file only if it is the one listed here, over the one listed there. */
+/** The helper installs a file only if both the new and the old one match these listings. */
 export async function pushFiles(run: SyncRun, paths: string[], { local, remote }: Omit<Listings, 'base'>) {
   if (paths.length === 0) return
   const { workspace, transferId, report } = run

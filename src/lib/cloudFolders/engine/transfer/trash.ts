@@ -1,4 +1,4 @@
-/** A sync deletes nothing: it moves files into a trash. One that was edited since it was listed stays where it is. */
+/** A sync never deletes files: it moves them into a trash, and leaves those that were edited since they were listed. */
 import { constants } from 'node:fs'
 import { lstat, mkdir, open, rename, unlink, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -23,7 +23,7 @@ export async function trashRemote(run: SyncRun, paths: string[], listed: Listing
 export async function trashLocal({ root, state }: SyncRun, paths: string[], listed: Listing, now: Date) {
   for (const path of paths.filter(isSafeCloudRelPath)) {
     const kept = join(state.trash, isoFileStamp(now), path)
-    // What has gone by itself needs no removing.
+    // A file that is already gone needs no removing.
     await moveToTrash(root, path, kept, listed.get(path)?.h).catch(ifMissing)
   }
 }
@@ -52,7 +52,7 @@ async function moveToTrash(root: string, path: string, kept: string, listedHash?
     } finally {
       await handle.close()
     }
-    // The copy took time, and a save in that time would be in neither place.
+    // The file may have been saved during the copy, and would then be in neither place.
     if ((await hashFile(file)) === listedHash) await unlink(file)
   }
 }
