@@ -1,4 +1,4 @@
-/** How the application looks. */
+/** The application's look. */
 import { lookFeature } from '../features/look/look'
 import { interfaceFilePath } from '../lib/look/store/interfaceFiles'
 import type { InterfaceStore } from '../lib/look/store/interfaceStore'

@@ -1,4 +1,4 @@
-/** What the person is told while they look elsewhere. */
+/** Notifications for events that the person may have missed. */
 import { join } from 'node:path'
 import { app, Notification } from '../../shell'
 import { notificationsFeature } from '../features/notifications/notifications'
@@ -15,7 +15,7 @@ import { notificationsSlots } from './slots'
 
 export interface NotificationsArea {
   center: NotificationCenter
-  /** For whoever reads mail, contacts or the calendar, or sees a mission or a member's tick end. */
+  /** For areas that read mail, contacts or the calendar, or that notice the end of a mission or a member's tick. */
   sources: NotificationSources
 }
 
@@ -61,7 +61,7 @@ export function assembleNotifications(areas: Areas): NotificationsArea {
     watermarkPath: join(dataFolder, 'notification-catchup.json'),
     projectRoots: async () => (await readProjectsAsync()).flatMap(({ path }) => path || []),
     loopStateAfterResume: () => notificationsSlots(areas).loopResumeAttempted().then(readTarquenLoopState),
-    // The next launch looks again.
+    // After a failure, the next launch checks again.
   }).catch(() => {})
 
   return { center, sources }

@@ -1,4 +1,4 @@
-/** The built-in self-tests. No area like the others: it is loaded before the first window, but only behind a switch. */
+/** The built-in self-tests. Loaded before the first window, but only if the environment asks for one. */
 import { app, clipboard } from '../../shell'
 import { MOCK_KEYCHAIN } from '../lib/application/startup/browserSwitches'
 import { isSelfTestOn } from '../lib/application/startup/selfTest'
@@ -16,7 +16,7 @@ export function assembleSelfTests({ application, launch, windows }: EarlyAreas):
       appPath,
       dataFolder,
       readClipboard: clipboard.readText,
-      // The exit would cut off a long line that a pipe hasn't taken yet.
+      // Waits, as exiting would cut off a long line that a pipe hasn't accepted yet.
       printLine: line => new Promise(printed => process.stdout.write(`${line}\n`, () => printed())),
       exit: app.exit,
     }),

@@ -1,6 +1,6 @@
 /**
  * What the pages report to the telemetry log, and the sensors that notice a frozen main thread. The log itself is
- * older than any area: it comes with the launch.
+ * created earlier, at the launch.
  */
 import { powerMonitor } from '../../shell'
 import { installActivityGate } from '../features/telemetry/activityGate'

@@ -1,13 +1,13 @@
-/** How the application looks, as people and engines have changed it. */
+/** The application's look, as changed by people and engines. */
 export interface InterfacePayload {
   /** The saved description. */
   spec: Record<string, unknown>
   base: InterfaceCss
-  /** Looks of their own for chats on one family of engines. */
+  /** Separate looks for chats on one engine family. */
   engines: Record<string, InterfaceCss>
   canUndo: boolean
   canReset: boolean
-  /** What the last change asked for and didn't get. */
+  /** Requested changes that were rejected. */
   rejected: InterfaceRejection[]
 }
 
@@ -17,20 +17,20 @@ export interface InterfaceRejection {
   reason: string
 }
 
-/** A look as a page puts it on. */
+/** A look in the form that a page applies. */
 export interface InterfaceCss {
-  /** Null: the person's own choice of theme holds. */
+  /** With null, the person's own choice of theme applies. */
   theme: 'coffee' | 'paper' | null
   vars: Record<string, string>
   attrs: Record<string, string>
-  /** In place of `vars` while the window is light. */
+  /** Replaces `vars` while the window is light. */
   lightVars?: Record<string, string>
 }
 
 export interface InterfaceSetAnswer extends InterfacePayload {
   ok: true
-  /** Paths that were asked for and hold now. */
+  /** Requested paths that were changed. */
   applied: string[]
-  /** Saved fields that had to go with the change. */
+  /** Saved fields that the change had to remove. */
   removed: InterfaceRejection[]
 }

@@ -5,14 +5,14 @@ export interface NotificationCenterRow {
   title: string
   body: string
   ts: number
-  /** How many notices were folded into this row. */
+  /** The number of notices combined in this row. */
   count: number
   /** A `banner` is also shown by the operating system. */
   priority: 'banner' | 'digest'
   action: NotificationActionPayload | null
 }
 
-/** Where a click on a notice leads. */
+/** The target of a click on a notice. */
 export interface NotificationActionPayload {
   view?: 'thread' | 'inbox' | 'crm' | 'calendar' | 'teamHub'
   id?: string
@@ -21,17 +21,17 @@ export interface NotificationActionPayload {
   teamMember?: string
 }
 
-/** What a window tells of a turn that has ended. */
+/** A window's report of an ended turn. */
 export interface TurnDone {
   projectId: string
   threadId: string
   teamMember?: string
   memberName?: string
   threadTitle?: string
-  /** `needs`: it waits for the person. */
+  /** `needs`: the turn waits for the person. */
   status: 'done' | 'needs' | 'stopped' | 'unknown'
   stopped?: boolean
-  /** It ran on its own; the person didn't send it. */
+  /** The turn started by itself, without a message from the person. */
   background?: boolean
   replyText?: string
   needsUserReason?: string

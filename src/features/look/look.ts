@@ -9,12 +9,14 @@ export interface LookNeeds {
     mainAppWindows(): readonly PageWindow[]
     accompany(companion: { firstLoaded(): void }): void
   }
-  /** Where the look is saved. */
+  /** The file with the saved look. */
   file: string
   logTelemetry: LogTelemetry
 }
 
-/** How the application looks. Answers the store, which agents change through tools of their own. */
+/**
+ * Lets windows read and change the application's look. Returns the store, which agents change through their own tools.
+ */
 export function lookFeature({ bridge, windows, file, logTelemetry }: LookNeeds): InterfaceStore {
   const store = createInterfaceStore({
     file,
@@ -36,7 +38,8 @@ export function lookFeature({ bridge, windows, file, logTelemetry }: LookNeeds):
     firstLoaded() {
       if (isWatching) return
       isWatching = true
-      // The page that has just loaded comes first. Without the watch, only edits by hand wait for the next start.
+      // Starts after the page that has just loaded. If watching the file fails, only manual edits wait for the next
+      // start.
       setImmediate(() => store.start().catch(() => {}))
     },
   })

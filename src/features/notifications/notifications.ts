@@ -1,4 +1,7 @@
-/** The one notification center, and where its rows are seen: in every window, as banners and on the application's icon. */
+/**
+ * The only notification center, and where its rows are shown: in every window, as banners and on the application's
+ * icon.
+ */
 import type { MainBridge } from '../../../bridge/main'
 import type { BrowserWindow } from '../../../shell'
 import { type Notice, shownRow } from '../../lib/notifications/notice'
@@ -39,13 +42,13 @@ export function notificationsFeature(needs: NotificationsNeeds): NotificationCen
 
   bridge.handle('markNotificationRead', async ({ id }) => {
     const answer = await center.markRead(id)
-    // The window showed a row that is gone, perhaps by its age.
+    // The window showed a row that no longer exists, perhaps because it has expired.
     if (!answer.changed) broadcastNotificationUnread()
     return answer
   })
 
   attention.onChange(setChatDockBadge)
-  // Chats that wait may have been listed before this area was there.
+  // Waiting chats may have been listed before this area was created.
   setChatDockBadge()
   return center
 

@@ -1,6 +1,6 @@
 /**
- * Tells of a reply that was finished out of sight, and takes the notice back once its chat was seen. Windows stand side by
- * side, so it isn't enough that the application has the focus: it takes the window that shows this chat.
+ * Notifies of a reply that was finished out of sight, and removes the notice once its chat was seen. A chat counts as
+ * seen only if its own window has the focus, not any window of the application.
  */
 import type { MainBridge } from '../../../bridge/main'
 import { HOUR_MS } from '../../lib/base/durations'
@@ -20,7 +20,7 @@ export interface TurnDoneNeeds {
   mainAppWindows: () => readonly NoticeWindow[]
   shownChats: Pick<ShownChats, 'visibleIn' | 'watch'>
   othersProjectIds: () => Promise<string[]>
-  /** As the team shows it: the slug lacks all but plain letters. */
+  /** The displayed name, as the slug contains only plain letters. */
   nameOfMember: (projectId: string, slug: string) => Promise<string>
   logTelemetry: LogTelemetry
 }
@@ -40,7 +40,7 @@ export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: n
     const notice = buildTurnDoneNotice({ ...turn, memberName, windowFocused })
     if (!notice.show) return { shown: false, reason: notice.reason }
     if (!Notification.isSupported()) return { shown: false, reason: 'unsupported' }
-    // It may have begun before somebody else signed in.
+    // The turn may have begun before another person signed in.
     const isOthers = (await needs.othersProjectIds()).includes(projectId)
     if (isOthers) return { shown: false, reason: 'of another account' }
     const { title, body, needsUser } = notice
@@ -63,14 +63,14 @@ export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: n
   function markSeen(threadIds: readonly string[]): void {
     center
       .markReadWhere(rows => rows.filter(row => threadIds.includes(rowThreadId(row))).map(({ id }) => id))
-      // The rows stay until the next look.
+      // After a failure, the rows stay until the next check.
       .catch(() => {})
   }
 
   shownChats.watch(() => markSeen(chatsInView()))
-  // The first window shows its chat before this area is there.
+  // The first window shows its chat before this area exists.
   markSeen(chatsInView())
 
-  // Rows that belong to no chat count as seen in any window.
+  // Rows without a chat count as seen in any window.
   return { windowFocused: pageId => markSeen(['', ...shownChats.visibleIn(pageId)]) }
 }

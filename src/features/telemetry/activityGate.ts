@@ -1,4 +1,4 @@
-/** Lets the lag monitor measure only while the person can see the application. */
+/** Lets the lag monitor measure only while the application is visible. */
 import type { powerMonitor } from '../../../shell'
 import type { LagMonitor } from '../../lib/telemetry/stalls/lagMonitor'
 import type { MainWindows } from '../windows/mainWindows'
@@ -15,14 +15,14 @@ export function installActivityGate({ monitor, windows, power }: ActivityGateNee
   const away = new Set<'suspend' | 'lock-screen'>()
   const isSeen = () => windows.mainAppWindows().some(window => window.isVisible() && !window.isMinimized())
   const evaluate = () => monitor.setActive(away.size === 0 && isSeen())
-  // A window tells of a change while it is still making it.
+  // A window reports a change before it is complete.
   const evaluateSoon = () => void setImmediate(evaluate)
 
   windows.accompany({
     opened(window) {
       for (const event of WINDOW_EVENTS) window.on(event, evaluateSoon)
     },
-    // Only with its page does it count as one of the application's.
+    // A window counts as one of the application's only once its page has loaded.
     firstLoaded: evaluateSoon,
   })
 

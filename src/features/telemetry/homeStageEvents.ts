@@ -17,7 +17,7 @@ const dispatchKinds = [
 ] as const
 const dispatchSources = ['tap', 'key', 'text'] as const
 
-/** The events of the home stage, each with the fields of its line. */
+/** The events of the home stage, each with its fields in the log. */
 export const homeStageEvents = new Map<unknown, (sent: Record<string, unknown>) => TelemetryFields>([
   ['orb_parked', () => ({ ok: true })],
   ['orb_parked_opened', ({ waitedMs }) => ({ ok: true, waitedMs: count(waitedMs, null) })],

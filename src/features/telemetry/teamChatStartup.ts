@@ -6,7 +6,7 @@ const stages = ['workspace-config', 'active-project-threads', 'roster-ready', 'f
 const visibilityStates = ['visible', 'hidden', 'prerender', 'unloaded'] as const
 const rosterOutcomes = ['ok', 'retried', 'timed_out', 'failed'] as const
 
-/** How long each stage took until the team chat stood. */
+/** The duration of each stage until the team chat was ready. */
 export function teamChatStartupFields(sent: Record<string, unknown>): TelemetryFields {
   const stageMs = isRecord(sent.stageMs) ? sent.stageMs : {}
   return {

@@ -1,4 +1,4 @@
-/** Takes down what only a page can measure. Each line is made here, field by field, from numbers and fixed words. */
+/** Logs what only a page can measure. Each line is built here, field by field, from numbers and fixed words. */
 import type { MainBridge } from '../../../bridge/main'
 import { refuse } from '../../lib/base/answers'
 import { isRecord } from '../../lib/base/json/json'
@@ -17,7 +17,7 @@ export interface TelemetrySinksNeeds {
 }
 
 export function telemetrySinksFeature({ bridge, isTrustedSender, logTelemetry }: TelemetrySinksNeeds): void {
-  /** How long a key takes to reach the screen. */
+  /** The time from a keystroke until the screen shows it. */
   bridge.handle('recordInputLatency', sample => {
     const { firstFrameMs, frameGapMs } = sample ?? {}
     if (!isFrameTime(firstFrameMs) || !isFrameTime(frameGapMs)) return false
@@ -58,7 +58,7 @@ const fieldsOfViewError: Record<string, (value: unknown) => boolean> = {
   cause: value => value === 'load' || value === 'render',
 }
 
-/** Exactly these fields, as they are about to be written down. */
+/** Requires exactly these fields, which are logged. */
 const isViewError = (payload: unknown): boolean =>
   isRecord(payload) &&
   'view' in payload &&

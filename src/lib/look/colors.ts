@@ -11,7 +11,7 @@ export function channelsOf(color: string): Channels {
 const hexOf = (channels: number[]): string =>
   `#${channels.map(value => Math.round(value).toString(16).padStart(2, '0')).join('')}`
 
-/** Works a colour out channel by channel from the same channels of others. */
+/** Computes each channel of a colour from the same channels of others. */
 export function byChannel(colors: string[], work: (...values: number[]) => number): string {
   const channels = colors.map(channelsOf)
   return hexOf([0, 1, 2].map(at => work(...channels.map(each => each[at]!))))
@@ -19,7 +19,7 @@ export function byChannel(colors: string[], work: (...values: number[]) => numbe
 
 const mix = (from: string, to: string, share: number) => byChannel([from, to], (a, b) => a + (b - a) * share)
 
-/** How bright a colour looks, from 0 for black to 1 for white. */
+/** A colour's relative luminance, from 0 for black to 1 for white. */
 export function luminance(color: string): number {
   const [red, green, blue] = channelsOf(color).map(channel => {
     const value = channel / 255
@@ -34,7 +34,7 @@ export function contrast(one: string, other: string): number {
   return (lighter + 0.05) / (darker + 0.05)
 }
 
-/** The colour itself or, where it can't be read, the nearest lighter or darker one that can. */
+/** The colour itself if it is readable, else the nearest lighter or darker one that is. */
 export function readable(color: string, backgrounds: [string, ...string[]], floor: number): string {
   const target =
     contrast('#ffffff', backgrounds[0]) > contrast('#000000', backgrounds[0]) ? '#ffffff' : '#000000'
@@ -45,7 +45,7 @@ export function readable(color: string, backgrounds: [string, ...string[]], floo
   return target
 }
 
-/** Carries a shade of one colour over to another: what is a little darker than the anchor is so than the next, too. */
+/** Relates a colour to `next` as `shade` relates to `anchor`: slightly darker stays slightly darker. */
 export const related = (shade: string, anchor: string, next: string): string =>
   byChannel([shade, anchor, next], (value, from, to) =>
     value >= from ? to + ((255 - to) * (value - from)) / (255 - from || 1) : (to * value) / (from || 1),

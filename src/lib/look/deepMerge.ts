@@ -1,7 +1,7 @@
 import type { Fields } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 
-/** Lays a patch over a record: null removes a field, records merge field by field, anything else replaces. */
+/** Applies a patch to a record: null removes a field, records are merged field by field, anything else is replaced. */
 export function deepMerge(current: Fields, patch: Fields): Fields {
   const merged = new Map(Object.entries(current))
   for (const [key, value] of Object.entries(patch)) {
@@ -12,7 +12,7 @@ export function deepMerge(current: Fields, patch: Fields): Fields {
   return Object.fromEntries(merged)
 }
 
-/** A patch that touches one path, such as ['colors', 'accent']. */
+/** A patch for a single path, such as ['colors', 'accent']. */
 export const patchAt = (path: string[], value: unknown): Fields =>
   path.reduceRight((inner, key) => ({ [key]: inner }), value) as Fields
 

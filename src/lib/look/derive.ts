@@ -1,13 +1,13 @@
-/** Works out the colours that a look leaves open, so that whatever it does say stays readable. */
+/** Computes the colours that a look doesn't set, so that those that it does set stay readable. */
 import { byChannel, contrast, luminance, readable } from './colors'
 import { derivedNames, type Look, type Palette, palettes, type Theme } from './registry'
 
-/** Above it, black is easier to read on a colour than white. */
+/** On a colour with more luminance, black is easier to read than white. */
 const LIGHT_FROM = 0.179
 
 export const isLight = (color: string): boolean => luminance(color) > LIGHT_FROM
 
-/** The theme that a look insists on. Its background says more than its base. */
+/** The theme that a look fixes. Its background colour counts more than its base. */
 export function themeOf({ base, colors }: Look): Theme | null {
   if (colors?.background) return isLight(colors.background) ? 'paper' : 'coffee'
   return base ?? null
@@ -33,7 +33,7 @@ export function derive(look: Look, fallback: Theme = 'coffee'): Palette {
   if (!set.ink) colors.ink = readable(colors.ink, [background, surface, colors['surface-control']], 4.5)
   if (!set['ink-2']) colors['ink-2'] = readable(colors['ink-2'], [background, surface], 3)
 
-  // Shown on both grounds, a colour keeps its hue and gives way in brightness.
+  // A colour used in both themes keeps its hue, and only its brightness changes.
   if (!pinned) {
     for (const name of ['accent', 'danger', 'success', 'gold'] as const) {
       if (set[name]) colors[name] = readable(colors[name], [background], 3)
@@ -42,7 +42,7 @@ export function derive(look: Look, fallback: Theme = 'coffee'): Palette {
   return colors
 }
 
-/** Puts a colour as far from the new ground, on the way to the new ink, as it was between the old two. */
+/** Moves a colour to the same relative position between the new background and ink as between the old ones. */
 function samePosition(name: keyof Palette, reference: Palette, { background, ink }: Palette): string {
   return byChannel(
     [reference[name], reference.background, reference.ink, background, ink],

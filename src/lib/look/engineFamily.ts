@@ -6,7 +6,7 @@ const otherNames: Record<string, EngineFamily> = { home: 'olni', 'claude-code': 
 export const isEngineFamily = (name: unknown): name is EngineFamily =>
   (engineFamilies as readonly unknown[]).includes(name)
 
-/** Whose look a chat on an engine has; empty for engines without one. */
+/** The family whose look applies to an engine's chats; empty for other engines. */
 export function engineFamily(engineId: string): EngineFamily | '' {
   const name = (decodedPart(engineId) ?? '')
     .replace(/^(acp-)?registry:/, '')

@@ -1,6 +1,6 @@
 /**
- * How the application may look: a small description that people and agents can change, checked and turned into the
- * variables of a page. The main process and the pages use the very same rules.
+ * The application's look: a small description that people and agents can change, which is checked and turned into a
+ * page's variables. The main process and the pages share these rules.
  */
 export { contrast } from './colors'
 export { engineFamily, isEngineFamily } from './engineFamily'

@@ -3,7 +3,7 @@ import { interfaceToCss } from './interfaceToCss'
 import type { EngineFamily, InterfaceSpec } from './registry'
 import { resolveInterface } from './resolveInterface'
 
-/** A look with everything that a page needs to put it on. */
+/** A look with everything that a page needs to apply it. */
 export function interfacePayload(
   spec: InterfaceSpec,
   { canUndo, rejected }: Pick<InterfacePayload, 'canUndo' | 'rejected'>,

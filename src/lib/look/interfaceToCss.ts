@@ -1,4 +1,4 @@
-/** Turns a look into what a page puts on its document element: variables and attributes. */
+/** Turns a look into variables and attributes for a page's document element. */
 import type { InterfaceCss } from '../../types'
 import { channelsOf, readable, related, translucent } from './colors'
 import { derive, themeOf } from './derive'
@@ -20,7 +20,7 @@ export function interfaceToCss(look: Look): InterfaceCss {
     theme,
     vars,
     attrs: attributes(look),
-    // The window's own theme decides: each has its variables.
+    // The window's own theme applies, so each theme gets its variables.
     ...(!theme && hasColors && { lightVars: { ...vars, ...colorVariables(look, 'paper') } }),
   }
 }
@@ -49,7 +49,7 @@ function cornerVariables({ corner }: Look): Variables {
   return { '--if-corner': String(factor), ...Object.fromEntries(scaled) }
 }
 
-/** The accent's companions in the two palettes, and how strongly colours shine through. */
+/** Shades of the accent in the two palettes, and how transparent colours are. */
 const shades = {
   coffee: {
     accentHover: '#d97706',
@@ -141,7 +141,7 @@ function colorVariables(look: Look, fallback: Theme): Variables {
   return vars
 }
 
-/** Bare channels, for styles that add an alpha of their own. */
+/** Separate channels, for styles that add their own alpha. */
 const channelVariables = (colors: Variables): Variables =>
   Object.fromEntries(
     Object.entries(colors).map(([name, color]) => [`--tw-${name}`, channelsOf(color).join(' ')]),

@@ -1,4 +1,4 @@
-/** Refuses the colours of a look that would leave something unreadable. */
+/** Rejects a look's colours that would make something unreadable. */
 import { contrast } from './colors'
 import { deepMerge } from './deepMerge'
 import { derive, isLight, themeOf } from './derive'
@@ -15,14 +15,14 @@ const textFloors: Floor[] = [
   { color: 'ink', on: ['background', 'surface', 'surface-control'], ratio: 4.5 },
   { color: 'ink-2', on: ['background', 'surface'], ratio: 3 },
 ]
-/** The palettes' own marks are left as they are. */
+/** Colours that the look doesn't set aren't checked. */
 const markFloors: Floor[] = (['accent', 'danger', 'success', 'gold'] as const).map(color => ({
   color,
   on: ['background'],
   ratio: 3,
 }))
 
-/** What remains of a look that lies over another. The prefix tells where in the whole look it stands. */
+/** The readable part of a look that is applied over another. `prefix` is its path in the whole look. */
 export function keepReadable(look: Look, inherited: Look, prefix: string, reject: Reject): Look {
   const inheritsBackground = Boolean(inherited.colors?.background)
   let kept = look
@@ -32,7 +32,7 @@ export function keepReadable(look: Look, inherited: Look, prefix: string, reject
   }
   if (!kept.base && !kept.colors?.background && !inheritsBackground) kept = withInferredBase(kept)
 
-  // Each round takes one field away, and the next looks at what that has changed.
+  // Each round removes one field, and the next checks the result.
   for (let round = 0; round < colorNames.length + 2; round++) {
     const fault = findFault(kept, inherited)
     if (!fault) break
@@ -42,7 +42,7 @@ export function keepReadable(look: Look, inherited: Look, prefix: string, reject
   return kept
 }
 
-/** Light text means a dark window, and the other way round. */
+/** Light text means a dark window, and vice versa. */
 function withInferredBase(look: Look): Look {
   const { ink, surface } = look.colors ?? {}
   if (ink) return { ...look, base: isLight(ink) ? 'coffee' : 'paper' }
@@ -50,7 +50,7 @@ function withInferredBase(look: Look): Look {
   return look
 }
 
-/** The first thing that can't be read and that this look, not the one below it, has to answer for. */
+/** The first unreadable colour that this look has caused, not the one below it. */
 function findFault(look: Look, inherited: Look): { path: string[]; reason: string } | undefined {
   const effective: Look = deepMerge(inherited, look)
   const pinned = themeOf(effective)

@@ -5,7 +5,7 @@ import { isEngineFamily } from './engineFamily'
 import { type NormalizedInterface, normalizeInterface } from './normalizeInterface'
 import type { InterfaceSpec } from './registry'
 
-/** Changes a look, or what one family of engines lays over it. What is refused keeps its earlier value. */
+/** Changes the look, or its variant for one engine family. Rejected fields keep their earlier value. */
 export function mergeInterface(
   current: InterfaceSpec,
   patch: unknown,
@@ -32,7 +32,7 @@ export function mergeInterface(
   return { spec, rejected }
 }
 
-/** Puts back, once for each path, what stood where something was refused. */
+/** Restores the earlier value at each rejected path. */
 function restore(
   spec: InterfaceSpec,
   current: InterfaceSpec,

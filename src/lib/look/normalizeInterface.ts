@@ -1,6 +1,6 @@
 /**
- * Takes what is sound from anything that claims to be a look, and says of the rest what was wrong with it. Looks come
- * from people's editors and from agents, so each refusal names the field and what it could have been.
+ * Keeps the valid parts of a supposed look, and explains what is wrong with the rest. Looks come from people's editors
+ * and from agents, so each rejection names the field and its possible values.
  */
 import type { InterfaceRejection } from '../../types'
 import { isRecord } from '../base/json/json'
@@ -43,7 +43,7 @@ function sizeFault(input: unknown): string | undefined {
   }
 }
 
-/** Answers the sound part of a value; undefined when there is none. */
+/** Returns the valid part of a value, or undefined. */
 type Reader = (value: unknown, path: string, reject: Reject) => unknown
 
 const valueThat =
@@ -54,7 +54,7 @@ const valueThat =
 const oneOf = (options: readonly string[]): Reader =>
   valueThat(value => (options as readonly unknown[]).includes(value), `Expected ${options.join('|')}`)
 
-/** A record whose keys have readers of their own. Nothing remains of it when none of its entries does. */
+/** A record with a separate reader for each key. Undefined if no entry is valid. */
 const recordReader =
   (reason: string, readerOf: (key: string) => Reader | undefined, unknownKey: string): Reader =>
   (value, path, reject) => {

@@ -1,4 +1,4 @@
-/** What a look may say, and what holds where it says nothing. Agents read `registry` before they change a look. */
+/** The possible fields of a look, and their defaults. Agents read `registry` before they change a look. */
 
 export const themes = ['coffee', 'paper'] as const
 /** Coffee is dark, paper is light. */
@@ -18,7 +18,7 @@ export const colorNames = [
 ] as const
 export type ColorName = (typeof colorNames)[number]
 
-/** Always worked out from the others, never set. */
+/** Always computed from the others, never set. */
 export const derivedNames = [
   'page-surface',
   'surface-subtle',
@@ -101,7 +101,7 @@ export const registry = {
     rounded: 'ui-rounded, "SF Pro Rounded", "Arial Rounded MT Bold", -apple-system, sans-serif',
     mono: 'ui-monospace, "SF Mono", Menlo, monospace',
   },
-  /** Factors on every radius. */
+  /** Factors for all radii. */
   corners: { sharp: 0.25, soft: 1, round: 1.75 },
   parts: {
     'workspace-nav': { side: { options: ['left', 'right'], default: 'left' } },
@@ -118,7 +118,7 @@ export const registry = {
 export type Font = keyof typeof registry.fonts
 export type Corner = keyof typeof registry.corners
 
-/** How the application looks, or how it looks while a chat of one family of engines is shown. */
+/** The application's look, or its variant for chats on one engine family. */
 export type Look = {
   name?: string
   base?: Theme
@@ -128,5 +128,5 @@ export type Look = {
   parts?: Record<string, Record<string, string>>
 }
 
-/** The look as it is saved. Empty, it is the default one. */
+/** The saved look. If empty, the default one applies. */
 export type InterfaceSpec = Look & { version?: 1; engines?: Partial<Record<EngineFamily, Look>> }

@@ -1,7 +1,7 @@
 import { deepMerge } from './deepMerge'
 import type { EngineFamily, InterfaceSpec, Look } from './registry'
 
-/** How the application looks while a chat of one family is shown; without a family, how it looks otherwise. */
+/** The look for chats on one engine family, or without `family` the general one. */
 export function resolveInterface(spec: InterfaceSpec, family?: EngineFamily | ''): Look {
   const { version: _, engines, ...base } = spec
   const overlay = family && engines?.[family]

@@ -1,4 +1,4 @@
-/** Tells, once, what failed while the application was closed. */
+/** Reports, once, what failed while the application was closed. */
 import { join } from 'node:path'
 import { type Fields, firstText, recordOf, textOf } from '../base/json/fields'
 import { isPidAlive } from '../base/process/processIdentity'
@@ -13,10 +13,10 @@ const WATERMARK_KEEP = 500
 
 export interface CatchupNeeds {
   center: Pick<NotificationCenter, 'emit'>
-  /** The file that remembers what was told. */
+  /** The file that records what was reported. */
   watermarkPath: string
   projectRoots: () => Promise<string[]>
-  /** Every quit ends the loop's process, so this must answer only once the launch has tried to bring it back. */
+  /** Every quit ends the loop's process, so this must resolve only after the launch has tried to restart it. */
   loopStateAfterResume: () => Promise<TarquenLoopState | null>
   now?: () => number
 }
@@ -30,7 +30,7 @@ interface Finding {
   body: string
 }
 
-/** The watermark moves after the rows: a crash in between tells a failure twice, and never loses one. */
+/** The watermark is saved after the rows: a crash in between repeats a failure, but never loses one. */
 export async function runNotificationCatchup(needs: CatchupNeeds) {
   const { center, watermarkPath, now = Date.now } = needs
   const seen = recordOf((await readJsonFields(watermarkPath)).seen)
@@ -43,7 +43,7 @@ export async function runNotificationCatchup(needs: CatchupNeeds) {
     const dedupeKey = `catchup:${fingerprint}`
     const told = await center
       .emit({ kind: 'catchup', source: 'catchup', title, body, dedupeKey, meta: { fingerprint, project } })
-      // The next launch finds it again.
+      // The next launch finds the failure again.
       .catch(() => null)
     if (!told?.ok) continue
     seen[fingerprint] = now()

@@ -4,15 +4,15 @@ import type { Fields } from '../base/json/fields'
 
 export const DEFAULT_TTL_MS = 7 * DAY_MS
 
-/** A row of the notification center, as it is held and journaled. */
+/** A row of the notification center, in memory and in its journal. */
 export interface Notice extends NotificationCenterRow {
   kind: string
-  /** The one row of its source that takes up what exceeds the budget. */
+  /** The single row that collects a source's notices beyond the budget. */
   digest: boolean
   dedupeKey: string
   /** The title without its count. */
   baseTitle: string
-  /** When it was last told. Its lifetime counts from `ts`, which stays. */
+  /** When the notice was last repeated. Its lifetime counts from `ts`, which doesn't change. */
   acceptedAt: number
   /** Negative for a row that never expires. */
   ttlMs: number
@@ -21,22 +21,22 @@ export interface Notice extends NotificationCenterRow {
   mergedTitles?: string[]
 }
 
-/** What somebody wants the person to know. */
+/** A notification for the person, as other areas create it. */
 export interface NoticeInput
   extends Partial<
     Pick<Notice, 'source' | 'body' | 'kind' | 'dedupeKey' | 'action' | 'ttlMs' | 'ts' | 'meta'>
   > {
   title: string
-  /** Everything but `digest` is a banner. */
+  /** Anything but `digest` means a banner. */
   priority?: string
 }
 
 export const isExpired = ({ ts, ttlMs }: Notice, now: number): boolean => ttlMs >= 0 && now - ts > ttlMs
 
-/** Empty for a row that belongs to no chat. */
+/** Empty for a row without a chat. */
 export const rowThreadId = ({ action }: NotificationCenterRow): string => action?.threadId ?? ''
 
-/** What windows get to see of a row. */
+/** The part of a row that windows get. */
 export function shownRow(notice: Notice): NotificationCenterRow {
   const { id, source, title, body, ts, count, priority, action } = notice
   return { id, source, title, body, ts, count, priority, action }

@@ -1,4 +1,4 @@
-/** The file of the notification center: a line for every change, until it is written anew with a line for every row. */
+/** The notification center's file: one line for every change, until it is rewritten with one line per row. */
 import { appendJsonLines, readJsonLinesFile, repairTornTail } from '../base/files/jsonLinesFile'
 import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { type Fields, numberOf, recordOf, textOf } from '../base/json/fields'
@@ -11,15 +11,15 @@ export type JournalLine =
 const FEWEST_LINES_TO_COMPACT = 200
 const MOST_LINES_PER_ROW = 3
 
-/** Its calls must not overlap. */
+/** Calls must not overlap. */
 export function createNoticeJournal(file: string) {
-  /** Unknown until it has been read: what can't be read is never written anew. */
+  /** NaN until the file was read: an unreadable one is never rewritten. */
   let lineCount = Number.NaN
 
   return {
-    /** The rows as the last run left them, in the order of their making. */
+    /** The rows of the last run, in the order of creation. */
     async replay(): Promise<Notice[]> {
-      // A torn line that stays is skipped by the reader and stepped over by the writer.
+      // If this fails, both the reader and the writer skip the torn line.
       await repairTornTail(file).catch(() => {})
       const lines = await readJsonLinesFile(file)
       lineCount = lines.length
@@ -28,7 +28,7 @@ export function createNoticeJournal(file: string) {
       return [...rows.values()]
     },
 
-    /** Settles when the disk has it. */
+    /** Settles when the line is on the disk. */
     async append(line: JournalLine): Promise<void> {
       await appendJsonLines(file, [line], { flush: true })
       lineCount++
@@ -37,7 +37,7 @@ export function createNoticeJournal(file: string) {
     isBloated: (rowCount: number): boolean =>
       lineCount > Math.max(FEWEST_LINES_TO_COMPACT, MOST_LINES_PER_ROW * rowCount),
 
-    /** A row carries its own read mark, so no mark outlives its row. */
+    /** Each row contains its own read mark, so no mark outlives its row. */
     async rewrite(rows: readonly Notice[]): Promise<void> {
       await writeFileAtomic(file, rows.map(row => `${JSON.stringify({ t: 'row', row })}\n`).join(''))
       lineCount = rows.length

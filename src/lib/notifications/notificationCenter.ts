@@ -1,6 +1,6 @@
 /**
- * Every notice that the person should still find after a restart. Changes run one after another and are on the disk
- * before memory knows of them. What is told twice becomes one row, and a source that tells too much is heard as a digest.
+ * Every notice that the person should still find after a restart. Changes are queued, and written to the disk before
+ * memory. Repeated notices become one row, and a source with too many gets a digest.
  */
 import { createKeyedQueue } from '../base/async/keyedQueue'
 import { HOUR_MS, MINUTE_MS } from '../base/durations'
@@ -18,10 +18,10 @@ const DIGEST_TITLES = 5
 export interface NotificationCenterNeeds {
   journalPath: string
   banners?: Banners
-  /** Gets the unread rows, oldest first. */
+  /** Called with the unread rows, oldest first. */
   onUnreadChange?: (unread: Notice[]) => void
   now?: () => number
-  /** The budget's clock, which nobody can set. */
+  /** The budget's clock, which can't be set. */
   monotonic?: () => number
 }
 
@@ -48,7 +48,7 @@ export function createNotificationCenter(needs: NotificationCenterNeeds) {
       .sort((one, other) => one.ts - other.ts)
 
   const replayed = inTurn(async () => {
-    // What happens from now on is told also where the past can't be read.
+    // New notices work even if the old ones can't be read.
     const saved = await journal.replay().catch(() => [])
     for (const row of saved.filter(isLive)) rows.set(row.id, row)
     if (saved.length > 0) announce()
@@ -136,7 +136,7 @@ export function createNotificationCenter(needs: NotificationCenterNeeds) {
     rows.set(row.id, row)
     if (row.priority === 'banner') banners?.post(row)
     announce()
-    // A journal that can't be rewritten is still a true one.
+    // A journal that can't be rewritten is still valid.
     if (journal.isBloated(rows.size)) compact().catch(() => {})
     return row
   }
@@ -158,7 +158,7 @@ export function createNotificationCenter(needs: NotificationCenterNeeds) {
     try {
       onUnreadChange?.(unread())
     } catch {
-      // The change has happened, whoever fails to hear of it.
+      // The change stays, even if a listener fails.
     }
   }
 
@@ -170,9 +170,9 @@ export function createNotificationCenter(needs: NotificationCenterNeeds) {
     })
 
   return {
-    /** Settles when the rows of earlier runs are known. */
+    /** Settles when the rows of earlier runs were read. */
     ready: () => replayed,
-    /** Fails when the journal can't be written, as all that mark rows do. */
+    /** Fails if the journal can't be written, like all functions that mark rows. */
     emit: (input: NoticeInput) => inTurn(() => emitNow(input)),
 
     markRead: (id: string) =>
@@ -182,7 +182,7 @@ export function createNotificationCenter(needs: NotificationCenterNeeds) {
         return { ok: true, changed: picked.length > 0 }
       }),
 
-    /** `pick` runs in its turn, so it sees a row that was emitted just before. It answers ids. */
+    /** `pick` runs after all queued changes, so it sees rows that were just added. It returns ids. */
     markReadWhere: (pick: (unread: Notice[]) => readonly string[]) =>
       inTurn(async () => {
         const ids = pick(unread())
@@ -195,7 +195,7 @@ export function createNotificationCenter(needs: NotificationCenterNeeds) {
     /** Neither read nor expired, oldest first. */
     unread,
     unreadCount: () => unread().length,
-    /** Every row of this run, also read and expired ones. */
+    /** Every row of this run, including read and expired ones. */
     list,
   }
 }

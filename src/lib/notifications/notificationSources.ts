@@ -1,6 +1,6 @@
 /**
- * Other areas hand over what they have just read or seen end; here it is decided whether that is news. What was told is
- * remembered for this run, so that a view that polls doesn't tell it again. No row holds more than counts, names and titles.
+ * Other areas report what they have just read, or what has ended, and this decides whether it is news. Reported items
+ * are remembered for this run, so that a polling view doesn't repeat them. Rows contain only counts, names and titles.
  */
 
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../base/durations'
@@ -35,19 +35,19 @@ export interface MissionRunExit {
   missionId: string
   code?: number | null
   signal?: string | null
-  /** Of its last tick, where the runner itself ended well. */
+  /** The failure of the last tick, if the runner itself ended normally. */
   failure?: string | null
 }
 
 export type NotificationSources = ReturnType<typeof createNotificationSources>
 
-/** None of its calls fails. They answer null where nothing was told. */
+/** Its functions never fail. They return null if there was no news. */
 export function createNotificationSources(
   center: Pick<NotificationCenter, 'emit' | 'markReadWhere'>,
   now = Date.now,
-  /** As `accountOwner` names the signed-in person. */
+  /** The signed-in person, in the form of `accountOwner`. */
   whoIsIn = async () => '',
-  /** Cloud projects that aren't theirs. */
+  /** Cloud projects of other people. */
   othersProjectIds = async (): Promise<string[]> => [],
 ) {
   const inboxCounts = new Map<string, number>()
@@ -88,7 +88,7 @@ export function createNotificationSources(
     return [{ kind: 'crm_reply', source: 'crm', title, dedupeKey: `crm:${id}`, action: { view: 'crm', id } }]
   }
 
-  /** What is told of another person's project is theirs, too. */
+  /** Also removes the notices about other people's projects. */
   async function putAway(isOthers: (row: Notice) => boolean) {
     const projectIds = await othersProjectIds()
     const isGone = (row: Notice) => isOthers(row) || projectIds.includes(row.action?.projectId ?? '')
@@ -100,7 +100,7 @@ export function createNotificationSources(
     tell({ kind: 'mission_failed', source: 'mission', action: { view: 'teamHub' }, ...notice })
 
   return {
-    /** The first listing of an account only sets the count from which a rise is measured. */
+    /** An account's first listing only sets the count from which an increase is measured. */
     async noteInboxSnapshot({ ok, view, accountId, isSearch, total, messageCount }: InboxSnapshot) {
       const count = numberOf(total) ?? numberOf(messageCount)
       if (!ok || isSearch || view !== 'inbox' || count === null) return null
@@ -128,7 +128,7 @@ export function createNotificationSources(
       return scanCalendar()
     },
 
-    /** Whoever signs in next hears nothing of this person's mail, contacts, events and projects. */
+    /** The next person must not see notices about this one's mail, contacts, events and projects. */
     async forgetPerson() {
       inboxCounts.clear()
       calendar = []
@@ -137,7 +137,7 @@ export function createNotificationSources(
       return putAway(({ source }) => PERSONAL_SOURCES.includes(source))
     },
 
-    /** For a start: somebody else may have signed in while the application was closed. */
+    /** Called at the start, as another person may have signed in while the application was closed. */
     async forgetOthers() {
       const person = await whoIsIn()
       return putAway(
@@ -146,14 +146,14 @@ export function createNotificationSources(
       )
     },
 
-    /** Looks again and again at the events that were last handed in. It fetches nothing. */
+    /** Checks the last reported events at intervals, without loading any. */
     startSoonSweep(everyMs = SOON_SWEEP_MS): void {
       clearInterval(sweep)
       sweep = setInterval(scanCalendar, everyMs).unref()
     },
 
     async noteMissionRunExit({ missionId, code, signal, failure }: MissionRunExit) {
-      // That is how the person stops one.
+      // The person has stopped the mission.
       if (signal === 'SIGTERM') return null
       const id = missionId.slice(0, 120) || 'mission'
       return tellOfMission(
@@ -174,7 +174,7 @@ export function createNotificationSources(
 
     async noteMemberTickReceipt({ slug, receipt }: { slug: string; receipt: unknown }) {
       const tick = recordOf(receipt)
-      // What the person has stopped hasn't failed.
+      // A tick that the person has stopped hasn't failed.
       if (tick.ok !== false || tick.status === 'stopped') return null
       const member = slug.slice(0, 80) || 'member'
       const fingerprint = String(
@@ -189,7 +189,7 @@ export function createNotificationSources(
   }
 }
 
-/** True once for each key, as long as it is among the newest. */
+/** Returns a function that is true once per key, while the key is among the newest. */
 function firstSight(): (key: string) => boolean {
   const seen = new Set<string>()
   return key => {

@@ -14,7 +14,7 @@ export interface SystemNotices {
 
 export type Banners = ReturnType<typeof createSystemBanners>
 
-/** The notices that the system shows outside of our windows: at most one for each row. */
+/** The system's notifications outside our windows: at most one for each row. */
 export function createSystemBanners(Notification: SystemNotices, onClick: (row: Notice) => void) {
   const open = new Map<string, SystemNotice>()
 
@@ -31,7 +31,7 @@ export function createSystemBanners(Notification: SystemNotices, onClick: (row: 
       if (!Notification.isSupported()) return
       const banner = new Notification({ title: row.title, body: withLocalTimes(row.body), silent: false })
       banner.on('click', () => onClick(row))
-      // The end of a banner that was replaced is heard after its successor is there.
+      // A replaced banner's end is reported after the new one was added.
       banner.on('close', () => open.get(row.id) === banner && open.delete(row.id))
       open.set(row.id, banner)
       banner.show()

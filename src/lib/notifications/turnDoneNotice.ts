@@ -1,4 +1,4 @@
-/** Whether a turn that has ended earns a notice, and with which words. */
+/** Whether the end of a turn is worth a notice, and its text. */
 import type { TurnDone } from '../../types'
 import { capitalizeLabel } from '../base/text/capitalizeLabel'
 
@@ -10,7 +10,7 @@ export type TurnDoneDecision =
   | { show: false; reason: 'focused' | 'stopped' | 'background' }
   | { show: true; title: string; body: string; needsUser: boolean }
 
-/** `windowFocused`: the person has this very chat before them. */
+/** `windowFocused` means that the person is looking at exactly this chat. */
 export function buildTurnDoneNotice(turn: TurnDone & { windowFocused: boolean }): TurnDoneDecision {
   if (turn.windowFocused) return { show: false, reason: 'focused' }
   if (turn.stopped || turn.status === 'stopped') return { show: false, reason: 'stopped' }
@@ -33,7 +33,7 @@ function speaker({ memberName, threadTitle }: TurnDone): string {
   return member || (UNNAMED_CHATS.includes(chat) ? '' : chat) || 'Nuvro'
 }
 
-/** In the order in which they are taken out. */
+/** In the order of removal. */
 const MARKDOWN: readonly [mark: RegExp, kept: string][] = [
   [/```[\s\S]*?```/g, ' '],
   [/`([^`]*)`/g, '$1'],
@@ -45,7 +45,7 @@ const MARKDOWN: readonly [mark: RegExp, kept: string][] = [
   [/\s+/g, ' '],
 ]
 
-/** Markdown as one line of plain text, cut between two words where that loses little. */
+/** Markdown as one line of plain text, cut between words if that loses little. */
 function markdownLine(markdown: string, limit: number): string {
   const line = MARKDOWN.reduce((text, [mark, kept]) => text.replace(mark, kept), markdown).trim()
   if (line.length <= limit) return line

@@ -3,7 +3,7 @@ import { listOf, recordOf, textOf } from '../base/json/fields'
 
 export const UNREADABLE_CAPTURE = 'could not read fake Claude capture: '
 
-/** What the runner's stand-in for Claude wrote down when it was started. */
+/** The record that the runner's fake Claude wrote when it was started. */
 export async function readClaudeCapture(path: string) {
   const { args: given, cwd = null, message } = recordOf(JSON.parse(await readFile(path, 'utf8')))
   const args = listOf(given)

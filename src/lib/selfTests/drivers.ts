@@ -1,17 +1,17 @@
-/** Which driver a switch starts, and how many milliseconds it has unless `…_SMOKE_TIMEOUT_MS` says otherwise. */
+/** Each self-test's driver, and its time limit in milliseconds unless `…_SMOKE_TIMEOUT_MS` sets another. */
 import type { SelfTestName } from '../application/startup/selfTest'
 import type { Driver } from './frame/driver'
 
 export interface DriverRow {
   timeoutMs: number
   load(): Promise<Driver>
-  /** Doesn't wait for a page that never finishes loading. */
+  /** For a test whose page may never finish loading. */
   startsEarly?: true
 }
 
 const row = (timeoutMs: number, load: DriverRow['load']): DriverRow => ({ timeoutMs, load })
 
-/** The keychain guard answers before there is a window. */
+/** Without the keychain guard, which runs before there is a window. */
 export const drivers: Record<Exclude<SelfTestName, 'KEYCHAIN_GUARD'>, DriverRow> = {
   // Chats
   STOP_CONTROL: row(45_000, async () => (await import('./stopControl/stopControl')).runStopControlSmoke),

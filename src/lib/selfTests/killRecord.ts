@@ -1,6 +1,6 @@
 /**
- * Proof for a runner that a stopped turn's program has really ended. The main process is the witness, because a program
- * that dies of the signal tells nobody.
+ * Proves to a runner that a stopped turn's program has really ended. The main process records this, as a killed program
+ * can't.
  */
 import { existsSync, writeFileSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -15,7 +15,7 @@ const WITNESSED = ['REFRESH_INTERRUPTED', 'BUSY_STATE', 'AGENT_ACTIVITY'] as con
 const LOOK_EVERY_MS = 50
 const PATIENCE_MS = 5000
 
-/** Takes whatever served a turn and has just been told to stop. Only a program leaves a marker. */
+/** Accepts whatever served a turn and has just been told to stop. Only a program leaves a record. */
 export async function recordRefreshInterruptedSmokeKill(
   env: NodeJS.ProcessEnv,
   handle: TurnHandle,
@@ -29,10 +29,10 @@ export async function recordRefreshInterruptedSmokeKill(
     isWritten = true
     const marker = { signal: signal ?? 'SIGTERM', pid, confirmedBy, at: new Date().toISOString() }
     try {
-      // At once: the application ends as soon as the file is there.
+      // Synchronous, as the application exits as soon as the file exists.
       writeFileSync(path, JSON.stringify(marker, null, 2))
     } catch {
-      // The runner will miss it.
+      // The runner will notice the missing file.
     }
   }
   onExit(signal => write(signal, 'main-exit-event'))
@@ -40,7 +40,7 @@ export async function recordRefreshInterruptedSmokeKill(
   if (await comesTrue(() => isWritten || !isPidAlive(pid), PATIENCE_MS)) write(null, 'main-pid-liveness')
 }
 
-/** The exit would end the stopped program before its end is on record. */
+/** Without this wait, the exit would come before the program's end is recorded. */
 export function awaitKillBeforeExit(
   { env, beforeExit }: SelfTestRun,
   name: (typeof WITNESSED)[number],

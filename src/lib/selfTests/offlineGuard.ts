@@ -1,6 +1,6 @@
 /**
- * Keeps a self-test from real engines, which cost money, and from the real backend. It changes the environment itself,
- * so it has to run before anybody has looked there; child processes inherit it.
+ * Keeps a self-test from real engines, which cost money, and from the real backend. It changes the environment, so it
+ * must run before anything reads that; child processes inherit it.
  */
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, writeFileSync } from 'node:fs'
@@ -8,7 +8,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { isSmokeEnv } from '../application/startup/selfTest'
 
-/** Nothing listens there. */
+/** Nothing listens at this address. */
 const OFFLINE_BACKEND_URL = 'http://127.0.0.1:9'
 const STUB_VARS = [
   'TARQUEN_CLAUDE_BIN',
@@ -27,7 +27,7 @@ exit 1
 
 const realEnginesAllowed = (env: NodeJS.ProcessEnv): boolean => env.TARQUEN_SMOKE_ALLOW_REAL_ENGINES === '1'
 
-/** What the run has set itself, such as its own stand-in for an engine, stays. */
+/** Keeps variables that the run has set itself, such as for its own fake engine. */
 export function applySmokeOfflineGuard(
   env: NodeJS.ProcessEnv,
   { stubDir = join(tmpdir(), `tarquen-smoke-offline-${randomUUID()}`) } = {},
@@ -38,7 +38,7 @@ export function applySmokeOfflineGuard(
     mkdirSync(stubDir, { recursive: true, mode: 0o700 })
     writeFileSync(stub, STUB, { mode: 0o755 })
   } catch {
-    // A program that isn't there starts no engine either.
+    // A missing program can't start an engine either.
   }
   const filled = [...STUB_VARS, ...BACKEND_VARS].filter(name => !env[name])
   for (const name of filled) env[name] = STUB_VARS.includes(name) ? stub : OFFLINE_BACKEND_URL

@@ -1,4 +1,6 @@
-/** A self-test that passes is shown in the running application (test/app/selfTests). Here: that its checks can fail. */
+/**
+ * Tests that the self-tests' checks can fail. That they pass is tested in the running application (test/app/selfTests).
+ */
 import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'

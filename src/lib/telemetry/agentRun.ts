@@ -1,11 +1,11 @@
 /**
  * Agents and self-tests start copies of the application that write to the person's own telemetry log. This module
- * recognises such a copy, so that its lines can be marked.
+ * detects such a copy, so that its lines can be marked.
  */
 
 export interface AgentRun {
   agentRun: boolean
-  /** What gave it away; empty for a person's own launch. */
+  /** How the copy was recognized; empty for a person's own launch. */
   reason: 'explicit' | 'worktree' | 'sandbox' | 'smoke' | ''
 }
 
@@ -30,5 +30,5 @@ export function detectAgentRun({ appPath, env }: AgentRunSigns): AgentRun {
   return { agentRun: false, reason: '' }
 }
 
-/** Whatever isn't clearly a no is a yes, "off" included: better one quiet copy too many than a window in the way. */
+/** Anything but a clear no counts as yes, even "off": a needlessly hidden copy is better than a window in the way. */
 export const isSignalOn = (value = '') => !['', '0', 'false', 'no'].includes(value.trim().toLowerCase())

@@ -1,5 +1,5 @@
-/** An event's own fields. The line's three are taken. */
+/** An event's own fields. The names of the line's three are reserved. */
 export type TelemetryFields = { [field: string]: unknown; ts?: never; kind?: never; agentRun?: never }
 
-/** Records one event. Never fails: what can't be written as JSON is left out. */
+/** Logs one event. Never fails: values that JSON can't represent are left out. */
 export type LogTelemetry = (kind: string, fields?: TelemetryFields) => void

@@ -3,7 +3,7 @@ const LONGEST_TEXT = 240
 
 type Compact = string | number | boolean | null
 
-/** What a page tells about a step in the tasks view, reduced to short plain values. */
+/** A page's report of a step in the tasks view, reduced to short plain values. */
 export function compactTaskUxTelemetry(payload: unknown): Record<string, Compact> {
   if (typeof payload !== 'object' || payload === null || Array.isArray(payload)) return {}
   return Object.fromEntries(

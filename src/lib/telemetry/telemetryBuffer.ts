@@ -1,6 +1,6 @@
 /**
- * Gathers the telemetry lines of a burst and appends them in one go, so that recording costs its caller nothing.
- * What still waits at quit is written by `flushSync`. Each line reaches the file at most once.
+ * Collects telemetry lines and appends them together, so that logging costs its caller nothing. `flushSync` writes the
+ * rest at the quit. Each line is written at most once.
  */
 import fs from 'node:fs'
 import { dirname } from 'node:path'
@@ -10,19 +10,19 @@ export interface TelemetryBufferOptions {
   filePath: string
   queueFileOperation: QueueFileOperation
   fsImpl?: Pick<typeof fs, 'promises' | 'mkdirSync' | 'appendFileSync'>
-  /** How long the first line of a burst waits for others. */
+  /** How long the first line waits for others. */
   flushDelayMs?: number
-  /** So many lines wait for nobody. */
+  /** This many lines are written at once. */
   flushAtLines?: number
   /** A file larger than this is set aside before the next append. */
   maxBytes?: number
 }
 
 export interface TelemetryBuffer {
-  /** Takes one finished line, with its line break. */
+  /** Takes one complete line, with its line break. */
   push(line: string): void
   flush(): Promise<void>
-  /** Writes everything that waits before it returns. */
+  /** Writes all remaining lines before it returns. */
   flushSync(): void
 }
 
@@ -37,7 +37,7 @@ export function createTelemetryBuffer({
   const previousFilePath = filePath.replace(/\.jsonl$/, '.1.jsonl')
   let pending: string[] = []
   let timer: NodeJS.Timeout | undefined
-  /** Batches in the file's queue whose append hasn't begun. Until then `flushSync` can still take them. */
+  /** Batches whose append hasn't started yet, which `flushSync` can still take. */
   const queued = new Set<{ text: string }>()
 
   function push(line: string) {
@@ -64,7 +64,7 @@ export function createTelemetryBuffer({
       fsImpl.mkdirSync(dirname(filePath), { recursive: true })
       fsImpl.appendFileSync(filePath, text)
     } catch {
-      // A log that can't be written must not stop what it tells about.
+      // A failure to log must not stop the work.
     }
   }
 
@@ -82,7 +82,7 @@ export function createTelemetryBuffer({
       const { size } = await fsImpl.promises.stat(filePath)
       if (size > maxBytes) await fsImpl.promises.rename(filePath, previousFilePath)
     } catch {
-      // No file yet, or it can't be moved: the lines go where they can.
+      // If there is no file, or it can't be moved, lines are appended as usual.
     }
   }
 

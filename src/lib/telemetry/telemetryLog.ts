@@ -1,6 +1,6 @@
 /**
  * The application's log, on this computer only: one JSON object per line for what happened and how long it took.
- * Callers give counts, durations and short codes, never tokens, prompts or what is in a file.
+ * Callers log counts, durations and short codes, never tokens, prompts or file contents.
  */
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import type { LogTelemetry } from './logTelemetry'
@@ -16,7 +16,7 @@ export interface TelemetryLogNeeds {
 
 export interface TelemetryLog {
   logTelemetry: LogTelemetry
-  /** For events that the process may not outlive: the line is in the file when the call returns. */
+  /** For events after which the process may end: the line is in the file when the call returns. */
   rawEmitBootTelemetry: LogTelemetry
   telemetryWriter: TelemetryBuffer
 }
@@ -34,7 +34,7 @@ export function createTelemetryLog({
     try {
       telemetryWriter.push(`${JSON.stringify({ ts: now(), kind, ...fields, ...mark })}\n`)
     } catch {
-      // A field without a JSON form. The work that it tells about goes on.
+      // A value that JSON can't represent must not stop the work.
     }
   }
 

@@ -1,4 +1,4 @@
-/** Reads the telemetry log for windows and tabs that hung or crashed, and for views that failed to load or to draw. */
+/** Finds windows and tabs in the telemetry log that hung or crashed, and views that failed to load or render. */
 import { type ViewContext, viewName } from '../windows/viewContext'
 
 export interface TelemetryRow {
@@ -10,32 +10,32 @@ export interface TelemetryRow {
 export interface ViewIncident {
   view: ViewContext['view']
   type: 'workspace hang' | 'workspace crash' | 'tab hang' | 'tab crash' | 'load error' | 'render error'
-  /** The row that opened it. */
+  /** The incident's first row. */
   row: TelemetryRow
   /** How often the same hang was reported. */
   alerts: number
   lastTs: number
-  /** Only for a hang that was seen to end. */
+  /** Set only if the end of the hang was logged. */
   recoveredAfterMs?: number
 }
 
-/** Alerts that follow each other this closely tell of one hang. */
+/** Alerts within this time belong to the same hang. */
 const SAME_HANG_MS = 120_000
 
-/** A docked pane fails under another name than its tab has. */
+/** A docked pane's failures are logged under another name than its tab's. */
 const PANE_OF_DOCK = new Map<unknown, string>([
   ['apps', 'side-apps'],
   ['chat', 'split-chat'],
   ['element', 'feed'],
 ])
 
-/** "unknown" stands for the workspace as a whole, which every opening shows. */
+/** "unknown" means the whole workspace, which every opening shows. */
 export const viewWasShown = (row: TelemetryRow, view: string): boolean =>
   row.kind === 'desktop_view_shown' &&
   isRealUse(row) &&
   ['unknown', row.view, PANE_OF_DOCK.get(row.dock) ?? row.dock].includes(view)
 
-/** In the order in which they began. */
+/** In the order of their start. */
 export function summarizeViewIncidents(rows: readonly TelemetryRow[]): ViewIncident[] {
   const incidents: ViewIncident[] = []
   const openHangs = new Map<unknown, ViewIncident>()
@@ -53,7 +53,7 @@ export function summarizeViewIncidents(rows: readonly TelemetryRow[]): ViewIncid
       openHangs.delete(page)
     }
 
-    // Also an end that was asked for ends the hang.
+    // Even a requested end ends the hang.
     if (type?.endsWith(' crash')) openHangs.delete(page)
     if (!type || row.requestedRecovery || row.reason === 'clean-exit') continue
 
@@ -88,7 +88,7 @@ function incidentType({ kind, reason, cause }: TelemetryRow): ViewIncident['type
   }
 }
 
-/** Rows of older builds don't name their page: all tabs count as one then, and so do all windows. */
+/** Older builds didn't log the page: all their tabs count as one, and so do all windows. */
 const pageOf = ({ incidentWindow, kind }: TelemetryRow) =>
   incidentWindow || (/^(browser_tab_gone$|native_view_)/.test(kind) ? 'tab' : 'window')
 

@@ -13,7 +13,7 @@ export const LookSettings = () => (
   </Group>
 )
 
-/** The look that the person or an agent has given the application, and the ways back. */
+/** The look that the person or an agent has set, with buttons to undo or reset it. */
 function InterfaceRow() {
   const { bridge } = useWorkbench()
   const { status: payload, error, setStatus, act } = useStatusActions<InterfacePayload>()
@@ -48,7 +48,7 @@ function InterfaceRow() {
   )
 }
 
-/** Without words: the store's own are meant for agents. */
+/** Without a message, as the store's are written for agents. */
 function fail(): never {
   throw new Error()
 }

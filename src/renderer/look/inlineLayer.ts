@@ -1,7 +1,4 @@
-/**
- * Lays variables and attributes over an element and takes them away again, leaving exactly what was there before the
- * first of them came.
- */
+/** Sets variables and attributes on an element, and later restores exactly the original ones. */
 export interface InlineValues {
   vars: Record<string, string>
   attrs: Record<string, string>
@@ -11,7 +8,7 @@ type LayeredElement = Pick<Element, 'getAttribute' | 'setAttribute' | 'removeAtt
   style: Pick<CSSStyleDeclaration, 'getPropertyValue' | 'setProperty' | 'removeProperty'>
 }
 
-/** Answers a function that replaces what it laid over the element the last time. */
+/** Returns a function that replaces the values it has set before. */
 export function createInlineLayer(element: LayeredElement): (values: InlineValues) => void {
   const { style } = element
   const showVars = layerOf({

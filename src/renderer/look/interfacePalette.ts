@@ -1,6 +1,6 @@
 /**
- * Puts the application's look on the page: the one for all chats, or that of the engine whose chat is shown. A look
- * that insists on light or dark has its way while it lasts; the person's own choice stays stored and comes back.
+ * Applies the application's look to the page: the general one, or that of the shown chat's engine. If a look fixes
+ * light or dark, that applies while it lasts; the person's own choice stays saved and returns.
  */
 import {
   type EngineFamily,
@@ -14,7 +14,7 @@ import { windowStorage } from '../windowStorage'
 import { createInlineLayer } from './inlineLayer'
 import { applyThemePreference, THEME_APPLIED } from './theme'
 
-/** The last look that wasn't the default one, so that a new page has it before the main process answers. */
+/** The last look other than the default one, so that a new page has it before the main process answers. */
 const CACHE_KEY = 'tarquen:interface:v1'
 const TRANSITION_MS = 350
 
@@ -67,7 +67,7 @@ export function restoreCachedInterface(): void {
   }
 }
 
-/** Shows the look that chats on an engine have, and every change of it. Returns what ends that. */
+/** Shows the look for chats on this engine, and follows its changes. Returns the function that stops this. */
 export function followInterface(engineId: string): () => void {
   let isFollowing = true
   const apply = (payload: InterfacePayload, animate: boolean) => {
@@ -77,7 +77,7 @@ export function followInterface(engineId: string): () => void {
   const stopListening = window.tarquen?.onInterfaceChanged(payload => apply(payload, true))
   window.tarquen?.interfaceGet().then(
     payload => apply(payload, false),
-    // The page keeps the look that it has.
+    // If this fails, the page keeps its look.
     () => {},
   )
   return () => {
@@ -86,12 +86,12 @@ export function followInterface(engineId: string): () => void {
   }
 }
 
-/** The name that the person or an agent gave to the look in force. */
+/** The name that the person or an agent gave to the current look. */
 export const interfaceDisplayName = ({ spec }: InterfacePayload): string =>
   resolveInterface(spec, family).name || 'Default'
 
-// The page has turned light or dark: a look without a theme of its own has other variables there, and one with a theme
-// takes it back.
+// After a change between light and dark, a look without a theme needs other variables, and one with a theme restores
+// it.
 window.addEventListener(THEME_APPLIED, () => {
   if (!isApplying && current) applyInterfacePayload(current, family, false)
 })

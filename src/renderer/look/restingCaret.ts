@@ -1,8 +1,8 @@
 const REST_AFTER_MS = 10_000
 
 /**
- * A blinking caret keeps three processes painting for as long as the window is open. As in the system's own fields, it
- * stands still once nobody has typed or clicked for a while.
+ * A blinking caret makes three processes paint for as long as the window is open. As in the system's own fields, it
+ * stops blinking some time after the last input.
  */
 export function restCaret(): void {
   const { style } = document.documentElement

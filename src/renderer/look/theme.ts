@@ -1,12 +1,12 @@
-/** Light or dark: the person's choice or, where they leave it open, the operating system's. */
+/** Light or dark: the person's choice, else the operating system's. */
 import { readThemePreference, storeThemePreference, type ThemePreference } from './themePreference'
 
 export const THEME_APPLIED = 'tarquen:theme-applied'
 
-/** Missing where the system can't say; the page is dark then. */
+/** Undefined if the system can't tell; the page is dark then. */
 const systemIsDark: MediaQueryList | undefined = window.matchMedia?.('(prefers-color-scheme: dark)')
 
-/** Answers whether the page is dark now. */
+/** Returns whether the page is dark now. */
 export function applyThemePreference(preference: ThemePreference = readThemePreference()): boolean {
   const isDark = preference === 'dark' || (preference === 'system' && (systemIsDark?.matches ?? true))
   const page = document.documentElement
@@ -18,7 +18,7 @@ export function applyThemePreference(preference: ThemePreference = readThemePref
   return isDark
 }
 
-/** Follows the operating system while the person leaves the choice to it. Returns what ends that. */
+/** Follows the operating system while the person hasn't chosen. Returns the function that stops this. */
 export function watchSystemTheme(): () => void {
   const follow = () => {
     if (readThemePreference() === 'system') applyThemePreference('system')
@@ -27,10 +27,10 @@ export function watchSystemTheme(): () => void {
   return () => systemIsDark?.removeEventListener('change', follow)
 }
 
-/** The person has chosen. The main process paints the window's own ground to match. */
+/** Saves the person's choice. The main process paints the window's background to match. */
 export function saveThemePreference(preference: ThemePreference): void {
   storeThemePreference(preference)
   applyThemePreference(preference)
-  // A ground in the old colour shows only while the window is being resized.
+  // If this fails, the old background shows only while the window is resized.
   window.tarquen?.setThemePreference(preference).catch(() => {})
 }

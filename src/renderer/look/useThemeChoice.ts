@@ -8,7 +8,7 @@ const options: readonly { value: ThemePreference; label: string }[] = [
   { value: 'dark', label: 'Dark' },
 ]
 
-/** For a control that lets the person choose the theme. */
+/** For a control with which the person chooses the theme. */
 export function useThemeChoice() {
   const [value, setValue] = useState(readThemePreference)
   function onChange(preference: ThemePreference): void {

@@ -3,10 +3,10 @@ import type { NotificationActionPayload, NotificationCenterRow } from '../../typ
 import { perWindow, type Workbench } from '../frame'
 
 interface NoticesState {
-  /** The unread ones, oldest first. Nothing until they are known. */
+  /** The unread notices, oldest first. Undefined until they are loaded. */
   rows?: readonly NotificationCenterRow[]
   failure?: 'load' | 'dismiss'
-  /** The notice that was followed last, until its view has taken it. */
+  /** The last notice that was clicked, until its view has handled it. */
   followed?: NotificationActionPayload
 }
 
@@ -17,7 +17,7 @@ function createNotices({ bridge, chats, navigation, projects, slots }: Workbench
   const take = (rows: NotificationCenterRow[]) => state.setState({ rows, failure: undefined })
   const load = () => bridge.listNotifications().then(take, () => state.setState({ failure: 'load' }))
 
-  /** What takes the person to where a notice leads. Nothing where this window has no such place. */
+  /** Returns the function that opens a notice's target. Undefined if this window has no such place. */
   function wayTo(action: NotificationActionPayload | null): (() => void) | undefined {
     const { view, id, projectId, threadId } = action ?? {}
     if (projectId && threadId && projects.find(projectId))

@@ -4,7 +4,7 @@ import type { NotificationActionPayload } from '../../types'
 import { useWorkbench } from '../frame'
 import { noticesOf } from './notices'
 
-/** Hands a view, once, the id of what the notice was about that led to it. */
+/** Passes a view, once, the id from the notice that opened it. */
 export function useNoticeTarget(view: NotificationActionPayload['view'], show: (id: string) => void): void {
   const { state } = noticesOf(useWorkbench())
   const id = useStore(state, ({ followed }) => (followed?.view === view ? followed?.id : undefined))

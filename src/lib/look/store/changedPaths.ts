@@ -1,4 +1,4 @@
-/** What a change of the look came to, path by path, for who asked for it. */
+/** Reports the result of a change of the look, path by path, to the one who requested it. */
 import type { InterfaceRejection } from '../../../types'
 import { isRecord } from '../../base/json/json'
 import { valueAt } from '../deepMerge'
@@ -14,9 +14,9 @@ export interface LookChange {
 }
 
 export interface ChangedPaths {
-  /** What was asked for and holds now. */
+  /** Requested paths that were changed. */
   applied: string[]
-  /** What was there before and had to go, though nobody asked for that. */
+  /** Existing fields that had to be removed, though nobody asked for that. */
   removed: InterfaceRejection[]
 }
 

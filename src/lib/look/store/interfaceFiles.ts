@@ -7,25 +7,25 @@ import { sha256 } from '../../base/sha256'
 
 export interface InterfaceFilePlaces {
   env: NodeJS.ProcessEnv
-  /** The folder of a copy that asked for one of its own; empty for the person's launch. */
+  /** The folder of a copy that was started with its own; empty for the person's launch. */
   explicitUserDataDir: string
   dataFolder: string
 }
 
-/** Where the look is saved. Copies with a folder of their own have a look of their own. */
+/** The file with the saved look. Copies with their own folder have their own look. */
 export function interfaceFilePath({ env, explicitUserDataDir, dataFolder }: InterfaceFilePlaces): string {
   return resolve(env.TARQUEN_INTERFACE_FILE || join(explicitUserDataDir || dataFolder, 'interface.json'))
 }
 
 export interface FileContent {
-  /** Tells two contents apart; undefined when there is no file. */
+  /** Identifies the content; undefined if there is no file. */
   hash?: string
-  /** Empty when there is more than the limit. */
+  /** Empty if the file exceeds the limit. */
   text: string
   isOversized: boolean
 }
 
-/** Reads a file that anybody may have written. However large it is, memory holds no more than the limit. */
+/** Reads a file that anybody may have written. Never holds more than the limit in memory. */
 export async function readWithin(file: string, maxBytes: number): Promise<FileContent> {
   const hash = createHash('sha256')
   const chunks: Buffer[] = []
@@ -48,7 +48,7 @@ export async function readWithin(file: string, maxBytes: number): Promise<FileCo
   }
 }
 
-/** Replaces a file in one step, for its owner's eyes only. Answers the hash of what it holds now. */
+/** Replaces a file atomically, readable only by its owner. Returns the hash of the new content. */
 export async function writeOwnFile(file: string, text: string): Promise<string> {
   await mkdir(dirname(file), { recursive: true })
   await writeFileAtomic(file, text, { mode: 0o600 })

@@ -1,6 +1,6 @@
 /**
- * Keeps how the application looks: one small file that people edit by hand and that the settings and agents change
- * through this store. Whoever changes it, every window follows, and the last ten looks can be had back.
+ * Stores the application's look: a small file that people edit by hand, and that the settings and agents change through
+ * this store. Every window shows each change, and the last ten looks can be restored.
  */
 import { copyFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -22,7 +22,7 @@ const KEPT_LOOKS = 10
 
 export interface InterfaceStoreNeeds {
   file: string
-  /** Tells every window. */
+  /** Sends the look to every window. */
   broadcast: (payload: InterfacePayload) => void
   telemetry: LogTelemetry
 }
@@ -30,10 +30,10 @@ export interface InterfaceStoreNeeds {
 type Source = 'file' | 'settings' | 'tool'
 
 export interface SetOptions {
-  /** Changes only how chats on this family of engines look. */
+  /** Changes only the look of chats on this engine family. */
   engine?: string
   source?: Source
-  /** What the caller has refused already; told together with the rest. */
+  /** What the caller has rejected already, to be reported with the rest. */
   rejected?: InterfaceRejection[]
 }
 
@@ -50,9 +50,9 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
   let spec: InterfaceSpec = {}
   let history: InterfaceSpec[] = []
   let rejected: InterfaceRejection[] = []
-  /** Of the file's content as we last read or wrote it. So our own writes are no news. */
+  /** The hash of the file as last read or written, so that our own writes aren't taken for edits. */
   let knownHash: string | undefined
-  /** What the file holds can't be made out. The person may still mend it. */
+  /** The file's content is invalid. The person may still repair it. */
   let isUnreadable = false
   let firstLoad: Promise<void> | undefined
   let endWatch = () => {}
@@ -61,7 +61,7 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
   const queue = createKeyedQueue()
   const inTurn = <Value>(operation: () => Promise<Value>) => queue(file, () => load().then(operation))
 
-  /** An edit that the watch hasn't told of yet comes first, so that no change overwrites it unseen. */
+  /** Reads the file first, so that no change overwrites an edit that the watch hasn't reported yet. */
   const change = <Value>(operation: () => Promise<Value>): Promise<Value> =>
     inTurn(() => reload().then(operation))
 
@@ -76,11 +76,11 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
       const looks: unknown[] = JSON.parse(text)
       history = looks.slice(-KEPT_LOOKS).map(look => normalizeInterface(look).spec)
     } catch {
-      // Without a history there is nothing to undo, and that is all.
+      // Without a history, only undoing is impossible.
     }
   }
 
-  /** Takes over what somebody else has written. Never writes: what we can't use stays in the person's file. */
+  /** Applies edits of the file by others. Never writes: unusable parts stay in the person's file. */
   async function reload({ isFirst = false } = {}): Promise<void> {
     try {
       const { hash, text, isOversized } = await readWithin(file, registry.maxBytes)
@@ -167,7 +167,7 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
       return payload()
     },
 
-    /** Lays a patch over the look. What can't be had is refused by name, and the rest applies. */
+    /** Applies a patch to the look. Invalid parts are rejected by name, and the rest applies. */
     set: (patch: unknown, { engine, source = 'settings', rejected: refusedBefore = [] }: SetOptions = {}) =>
       change(async (): Promise<InterfaceSetAnswer> => {
         const before = spec
@@ -182,7 +182,7 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
         }
       }),
 
-    /** Back to the default look, or to the one before the last change. */
+    /** Returns to the default look, or to the one before the last change. */
     reset: ({ engine, to = 'default', source = 'settings' }: ResetOptions = {}) =>
       change(async (): Promise<Outcome<InterfacePayload>> => {
         if (to !== 'default' && to !== 'previous') return refuse('Expected default|previous')
@@ -195,7 +195,7 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
         return { ok: true, ...payload() }
       }),
 
-    /** From here on, what people write into the file shows at once. */
+    /** From now on, edits of the file show at once. */
     async start(): Promise<void> {
       await load()
       if (isStopped) return

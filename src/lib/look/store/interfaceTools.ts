@@ -1,4 +1,4 @@
-/** The tools with which engines read and change how the application looks. */
+/** The tools with which engines read and change the application's look. */
 import type { InterfaceRejection } from '../../../types'
 import { isRecord } from '../../base/json/json'
 import { engineFamily, isEngineFamily } from '../engineFamily'
@@ -13,7 +13,7 @@ interface InterfaceTool {
   inputSchema: { type: 'object'; properties: Record<string, object>; additionalProperties: false }
 }
 
-/** Engines that run without approvals refuse a tool that doesn't say how little it can do. */
+/** Engines that run without approvals refuse a tool unless it declares that it is harmless. */
 const CHANGES_LOOK_ONLY = {
   readOnlyHint: false,
   destructiveHint: false,
@@ -66,7 +66,7 @@ export const INTERFACE_TOOL_NAMES = INTERFACE_TOOLS.map(({ name }) => name)
 
 export type ToolAnswer = { ok: boolean } & Record<string, unknown>
 
-/** Answers one call. `caller` is the family of the engine that makes it, as its tool server was told. */
+/** Handles one call. `caller` is the calling engine's family, as its tool server reports it. */
 export async function callInterfaceTool(
   store: InterfaceStore,
   toolName: string,
@@ -81,7 +81,7 @@ export async function callInterfaceTool(
   const rejected = Object.keys(args)
     .filter(key => !isListed(key))
     .map((key): InterfaceRejection => ({ path: key, reason: 'Unknown key' }))
-  // Only a change can leave out what it doesn't know and still do the rest.
+  // Only `interface_set` can reject parts of its arguments and still apply the rest.
   if (rejected.length > 0 && tool.name !== 'interface_set') return { ok: false, rejected }
 
   const callerFamily = engineFamily(caller)

@@ -1,8 +1,8 @@
-/** Tells when somebody changes one file, even while the file or its folder doesn't exist. */
+/** Reports changes of one file, even while the file or its folder doesn't exist. */
 import { existsSync, type FSWatcher, watchFile as pollFile, unwatchFile, watch } from 'node:fs'
 import { basename, dirname, relative, sep } from 'node:path'
 
-/** Editors write in several steps. */
+/** Editors write in several steps, so this waits for the last. */
 const SETTLED_MS = 150
 const POLL_MS = 500
 
@@ -24,11 +24,11 @@ export function watchFile(file: string, changed: () => void): () => void {
     const awaited = relative(folder, file).split(sep)[0]
     try {
       const own = watch(folder, { persistent: false }, (_event, name) => {
-        // Its own name means that the folder has been moved or deleted.
+        // An event with the folder's own name means that it was moved or deleted.
         if (own !== watcher || (name && name !== awaited && name !== basename(folder))) return
         clearTimeout(settling)
         settling = setTimeout(() => {
-          // First the new watch, then the look at the file: nothing happens unseen between the two.
+          // Starts the new watch before checking the file, so that no change in between is missed.
           arm()
           changed()
         }, SETTLED_MS)
@@ -36,7 +36,7 @@ export function watchFile(file: string, changed: () => void): () => void {
       watcher = own
       own.on('error', poll)
     } catch {
-      // The system watches no more folders.
+      // The system can't watch more folders, so this polls instead.
       poll()
     }
   }

@@ -2,7 +2,7 @@ import { openThread, showsStoppedTurn, startTurn, submit } from '../frame/chat.p
 import { availableButton, enabled, judged, need, one, shows, sleep, waitFor } from '../frame/steps.page.js'
 
 const FOLLOW_UP = 'queued follow-up for activity smoke'
-/** For what is reported but decides nothing. */
+/** For results that are reported but decide nothing. */
 const GLANCE_MS = 2000
 
 const runningRow = () => one('[data-team-hub-run-action="stop"][data-team-hub-run-id^="running:"]')

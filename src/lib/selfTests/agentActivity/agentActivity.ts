@@ -5,7 +5,7 @@ import { pageCode } from '../frame/pageCode'
 import { awaitKillBeforeExit } from '../killRecord'
 import steps from './agentActivity.page.js?raw'
 
-/** The team's view shows a running turn and the message that waits behind it, and can end both. */
+/** Tests that the team's view shows a running turn and the message queued behind it, and can end both. */
 export const runAgentActivitySmoke: Driver = async run => {
   await showChatList(run)
   awaitKillBeforeExit(run, 'AGENT_ACTIVITY')

@@ -5,7 +5,7 @@ import { pageCode } from '../frame/pageCode'
 import { awaitKillBeforeExit } from '../killRecord'
 import steps from './busyState.page.js?raw'
 
-/** Two quick messages during a turn both wait, and neither reaches the busy engine. */
+/** Tests that two quick messages during a turn both wait, and that neither reaches the busy engine. */
 export const runBusyStateSmoke: Driver = async run => {
   await showChatList(run)
   awaitKillBeforeExit(run, 'BUSY_STATE')

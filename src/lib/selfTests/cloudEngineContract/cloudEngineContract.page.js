@@ -7,7 +7,7 @@ import { all, buttonReading, judged, need, one, shows, sleep, waitFor } from '..
  */
 
 const CHAT_PATIENCE_MS = 10_000
-/** The window saves a chat after its turn has ended. A quicker change could show it under the next title. */
+/** The window saves a chat after its turn has ended. Changing the title sooner could save it under the next one. */
 const SAVING_MS = 600
 
 /** @type {Envelope[]} */
@@ -65,7 +65,7 @@ export const askThroughComposer = (cases, workspace) =>
   })
 
 /**
- * What the page showed and heard last is told only of a failure.
+ * Reports the page's last text and events only after a failure.
  * @param {{ workspace: string, excerptLength: number, lastEvents: number }} how
  * @param {(turns: object[]) => Promise<void>} ask
  */

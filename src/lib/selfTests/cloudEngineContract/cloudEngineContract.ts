@@ -1,4 +1,4 @@
-/** Two self-tests put the cases of the cloud engine's contract to it: one through the bridge, one through the composer. */
+/** Two self-tests run the cases of the cloud engine's contract: one through the bridge, one through the composer. */
 import { basename, resolve } from 'node:path'
 import { validateNuvro2DesktopContractResult } from '../../cloudEngine/contract/assertions'
 import { nuvro2DesktopContractCases } from '../../cloudEngine/contract/cases'
@@ -45,7 +45,7 @@ const judge = (collected: Result, workspacePath: string) =>
     capabilitySource: 'backend_tools',
   }) as Result
 
-/** The lane takes what follows the last rule for the person's words. */
+/** The lane treats the text after the last rule as the person's words. */
 const identityPreamble = (workspace: string) => `# Nuvro Desktop identity
 You are Nuvro 2 inside Nuvro Desktop. Do not present yourself as a generic AI assistant or underlying model provider.
 If asked who you are, say you are Nuvro 2 in Nuvro Desktop, here to help with this workspace.

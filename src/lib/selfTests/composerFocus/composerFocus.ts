@@ -4,7 +4,7 @@ import { showChatList } from '../frame/loading'
 import { pageCode } from '../frame/pageCode'
 import steps from './composerFocus.page.js?raw'
 
-/** A reply that nobody serves any more offers Retry, and a click into the composer doesn't revive it. */
+/** Tests that an abandoned reply offers Retry, and that clicking into the composer doesn't revive it. */
 export const runComposerFocusSmoke: Driver = async run => {
   await showChatList(run)
   return run.inPage(pageCode(chat, steps)('focusComposer'))

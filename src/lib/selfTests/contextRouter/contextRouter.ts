@@ -6,7 +6,7 @@ import { pageCode } from '../frame/pageCode'
 import { poll } from '../frame/poll'
 import steps from './contextRouter.page.js?raw'
 
-/** The prepared project holds them: a window's root view, its event stream and its message view. */
+/** Files of the prepared project: a window's root view, its event stream and its message view. */
 export const FIXTURE_PATHS = ['src/App.tsx', 'src/eventStream.ts', 'src/MessageView.tsx']
 
 const PACK_EVIDENCE = [
@@ -18,14 +18,16 @@ const PACK_EVIDENCE = [
 ]
 const LOOKS_SECRET = /api[-_]?key|auth[-_]?token|password|secret|-----BEGIN [A-Z\d ]*PRIVATE KEY-----/i
 
-/** A request for a fix reaches the engine with a small pack of the right breadcrumbs, and with no secret. */
+/**
+ * Tests that a request for a fix reaches the engine with a small pack of the right breadcrumbs, and without secrets.
+ */
 export const runContextRouterSmoke: Driver = async run => {
   await showChatList(run)
   const prompt = run.knob('PROMPT', `fix interrupted refresh transcript state in ${FIXTURE_PATHS.join(' ')}`)
   let result = await run.inPage(pageCode(chat, steps)('askForFix', prompt))
 
   const path = run.knob('CAPTURE_FILE')
-  // It may be missing yet, or half written.
+  // The record may be missing or incomplete at first.
   const look = () => readClaudeCapture(path).catch(() => undefined)
   const capture = path ? await poll(look, { everyMs: 250, withinMs: run.timeoutMs }) : undefined
   if (!capture)

@@ -1,4 +1,4 @@
-/** Measures that a page script takes and its driver judges. */
+/** Measurements by a page script, which its driver judges. */
 
 export interface Viewport {
   width: number

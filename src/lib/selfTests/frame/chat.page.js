@@ -1,4 +1,4 @@
-/** Steps in a chat that the runner has saved beforehand. */
+/** Steps in a chat that the runner has prepared. */
 import {
   availableButton,
   chatRowOf,
@@ -12,7 +12,7 @@ import {
   withExactText,
 } from './steps.page.js'
 
-/** Kept in a reply that a reload cut off, and never to be shown. */
+/** Saved in a reply that a reload interrupted, but never shown. */
 export const INTERRUPTED_NOTE = '[interrupted: app refreshed while this turn was running. Retry to continue.]'
 export const BUSY_ENGINE = 'already running a turn'
 export const NO_COMPOSER = 'message textarea did not render'
@@ -20,7 +20,7 @@ export const NO_COMPOSER = 'message textarea did not render'
 export const composer = () => document.querySelector('textarea')
 
 /**
- * Answers whether the chat came to show its `ready` sentence; the next step finds what is missing if not.
+ * Returns whether the chat showed its `ready` sentence; if not, the next step reports what is missing.
  * @param {{ title: string, ready: string, missing?: string }} chat
  */
 export async function openThread({ title, ready, missing = `${title} thread did not render` }) {
@@ -32,7 +32,7 @@ export async function openThread({ title, ready, missing = `${title} thread did 
   return Boolean(await waitFor(() => composer() && shows(ready)))
 }
 
-/** Types, and presses the button that takes the words. @param {string} text */
+/** Types the text, and presses the send button. @param {string} text */
 export async function submit(
   text,
   { button = 'Send', noComposer = NO_COMPOSER, noButton = 'send button unavailable', pauseMs = 100 } = {},
@@ -42,7 +42,7 @@ export async function submit(
   need(availableButton(button), noButton).click()
 }
 
-/** Answers the button that stops it. @param {string} text */
+/** Returns the button that stops the turn. @param {string} text */
 export async function startTurn(text) {
   await submit(text)
   return need(await waitFor(() => availableButton('Stop'), 100), 'stop button unavailable after send')

@@ -1,4 +1,4 @@
-/** One thing that is asked of a screen. Only a critical one fails a run by itself. */
+/** A single check of a screen. Only a critical one can fail a run by itself. */
 export interface Check {
   id: string
   pass: boolean

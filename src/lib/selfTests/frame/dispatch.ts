@@ -5,7 +5,7 @@ import { createDriverFrame, type DriverNeeds } from './driver'
 
 const EARLY_START_MS = 1500
 
-/** Answers what has to be done with each new window, before it is asked to load its page. */
+/** Returns a function to call for each new window, before it loads its page. */
 export function createDispatch(needs: DriverNeeds): (window: BrowserWindow) => void {
   const drive = createDriverFrame(needs)
 

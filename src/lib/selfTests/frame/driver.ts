@@ -1,4 +1,4 @@
-/** What a self-test's driver is given, and what becomes of its answer: one line of output and the exit code. */
+/** What a self-test's driver gets, and how its result becomes one line of output and the exit code. */
 import type { BrowserWindow } from '../../../../shell'
 import type { SelfTestName } from '../../application/startup/selfTest'
 import { messageOf } from '../../base/errors'
@@ -11,7 +11,7 @@ export interface Result extends Fields {
   error?: string
 }
 
-/** Answers what the line shall hold. The frame adds `elapsedMs`, and makes a failure of whatever is thrown. */
+/** Returns the content of the output line. The frame adds `elapsedMs`, and reports a thrown error as a failure. */
 export type Driver = (run: SelfTestRun) => Promise<Result>
 
 export interface DriverNeeds {
@@ -29,12 +29,12 @@ export interface SelfTestRun extends Pick<DriverNeeds, 'env' | 'appPath' | 'data
   label: string
   timeoutMs: number
   startedAt: number
-  /** `TARQUEN_<self-test>_SMOKE_<name>`, unless it is empty. */
+  /** The variable `TARQUEN_<self-test>_SMOKE_<name>`, or `otherwise` if it is empty. */
   knob(name: string, otherwise?: string): string
   numberKnob(name: string, otherwise: number): number
-  /** Each call has the whole time limit. A script that throws, or whose page goes away, answers as a failed one. */
+  /** Each call has the full time limit. If the script throws or its page disappears, the result is a failure. */
   inPage<Answer extends Fields = Fields>(call: PageCall): Promise<Result & Partial<Answer>>
-  /** What is left to do between the line and the exit. It can't change the verdict. */
+  /** Work between the output and the exit. It can't change the result. */
   beforeExit(work: (result: Result) => Promise<unknown>): void
 }
 
@@ -45,7 +45,7 @@ export interface DriverStart {
   window: BrowserWindow
 }
 
-/** Of several drivers, the first to finish ends the run. */
+/** If there are several drivers, the first to finish ends the run. */
 export function createDriverFrame({ printLine, exit, ...given }: DriverNeeds) {
   let isDecided = false
 
@@ -82,7 +82,7 @@ export function createDriverFrame({ printLine, exit, ...given }: DriverNeeds) {
 
 export const failureOf = (error: unknown): Result => ({ ok: false, error: messageOf(error) })
 
-/** A later check can fail a run, but the first complaint is the one that is told. */
+/** A later check can fail a run, but the first error is the one reported. */
 export const alsoFailed = (result: Result, error: string): Result => ({
   ...result,
   ok: false,

@@ -1,4 +1,4 @@
-/** For the self-tests that let a page script gather facts, and then judge them by a list of checks. */
+/** For self-tests whose page script collects facts, which are then judged by a list of checks. */
 import { listOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { type Check, criticalCheck } from './check'
@@ -10,14 +10,14 @@ import { isNonBlank, type Screenshot } from './screenshot'
 
 export interface ScriptFailure {
   message: string
-  /** The message, where there is no stack. */
+  /** The message, if there is no stack. */
   stack: string
 }
 
 export type Inspection<Facts> = { facts: Facts; failure?: never } | { facts?: never; failure: ScriptFailure }
 
 /**
- * Calls an async function of these files, which may use `screen.page.js`. Of one that throws it keeps the stack, for the
+ * Calls an async function of these files, which may use `screen.page.js`. If it throws, returns the stack for the
  * receipt.
  */
 export async function inspect<Facts>(
@@ -31,7 +31,7 @@ export async function inspect<Facts>(
   return facts ? { facts } : { failure: { message, stack: stack || message } }
 }
 
-/** For a script that gives the verdict itself. */
+/** For a script that judges by itself. */
 export const verdictOf = ({ facts, failure }: Inspection<Result>): Result =>
   facts ?? { ok: false, error: failure.stack, bodyExcerpt: '' }
 
@@ -45,5 +45,5 @@ export const screenshotCheck = (screenshot: Screenshot): Check =>
     screenshot.ok ? JSON.stringify(screenshot.metrics) : screenshot.error,
   )
 
-/** A knob that holds a JSON list. Anything else is an empty one. */
+/** Reads a setting as a JSON list. Anything else counts as empty. */
 export const textsInKnob = (knob = ''): string[] => listOf(jsonOf(knob)).map(String)

@@ -1,4 +1,4 @@
-/** Loading the window's page anew, and waiting for it. */
+/** Reloads the window's page, and waits for it. */
 import type { WebContents } from '../../../../shell'
 import { within } from '../../base/async/within'
 import type { SelfTestRun } from './driver'
@@ -6,7 +6,7 @@ import { pageCode } from './pageCode'
 
 const LOAD_PATIENCE_MS = 15_000
 
-/** A window begins in the team's view, which has no list of chats. */
+/** A window starts in the team's view, which has no list of chats. */
 export async function showChatList({ window, inPage }: SelfTestRun): Promise<void> {
   const { changed } = await inPage(pageCode()('beginWithChats'))
   if (changed) await reloadPage(window.webContents)
@@ -25,9 +25,9 @@ export function reloadPage(page: WebContents, { ignoreCache = false } = {}): Pro
   return loaded
 }
 
-/** For a driver that may have been started early. It goes on whatever becomes of the load. */
+/** For a driver that may have started early. Continues even if loading fails. */
 export async function untilLoaded(page: WebContents, patienceMs = LOAD_PATIENCE_MS): Promise<void> {
-  // A page that hasn't even set out has no address.
+  // A page that hasn't started loading has no address.
   if (page.isLoading() || !page.getURL()) await within(patienceMs, nextLoad(page)).catch(() => {})
 }
 

@@ -1,13 +1,13 @@
-/** A driver's work in the page lies in `.page.js` files, which are checked as a page's and bundled as text. */
+/** A driver's code for the page is in `.page.js` files, which are checked as a page's and bundled as text. */
 import { withoutModuleSyntax } from '../../base/text/withoutModuleSyntax'
 import steps from './steps.page.js?raw'
 
-/** The text of a script, once its time limit is known. */
+/** Returns the script's text for a given time limit. */
 export type PageCall = (timeoutMs: number) => string
 
 /**
- * Answers a function that calls what these files export, with arguments that travel as JSON. They come in the order in
- * which they import each other; `steps.page.js` is always there.
+ * Returns a function that calls these files' exports, with arguments passed as JSON. The files must be in import order;
+ * `steps.page.js` is always included.
  */
 export function pageCode(...files: string[]): (name: string, ...args: unknown[]) => PageCall {
   const [shared, own] = [steps, files.join('\n')].map(withoutModuleSyntax)

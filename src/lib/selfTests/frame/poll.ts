@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 
-/** Looks until there is something or the time is up, and answers the last look. */
+/** Calls `look` until it finds something or time is up, and returns its last result. */
 export async function poll<Found>(
   look: () => Found | Promise<Found>,
   { everyMs, withinMs }: { everyMs: number; withinMs: number },

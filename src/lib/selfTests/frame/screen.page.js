@@ -1,16 +1,16 @@
-/** Reading a screen as a person sees it: what is visible, what it is called, and where it lies. */
+/** Reads a screen as a person sees it: what is visible, its names, and its position. */
 import { all, buttonLabelled, enabled, one, oneLine } from './steps.page.js'
 
 /** @param {Element | null | undefined} element @returns {boolean} */
 export function isVisible(element) {
-  // What a closed disclosure holds still has a box.
+  // The content of a closed disclosure still has a box.
   if (!element?.checkVisibility()) return false
   const { width, height } = element.getBoundingClientRect()
   const { visibility, display } = getComputedStyle(element)
   return width > 0 && height > 0 && visibility !== 'hidden' && display !== 'none'
 }
 
-/** Stricter: what has faded out doesn't count. @param {Element | null | undefined} element */
+/** Also false for an element that has faded out. @param {Element | null | undefined} element */
 export const isPainted = element =>
   Boolean(element && isVisible(element) && getComputedStyle(element).opacity !== '0')
 
@@ -20,7 +20,7 @@ export const allVisible = selector => all(selector).filter(isVisible)
 /** @param {string} selector @param {ParentNode} root */
 export const allPainted = (selector, root = document) => all(selector, root).filter(isPainted)
 
-/** Without what is hidden or folded away. @param {HTMLElement | null | undefined} element */
+/** The text without hidden or collapsed parts. @param {HTMLElement | null | undefined} element */
 export const shownText = element => oneLine(element?.innerText)
 
 /** @param {Element | null | undefined} element */
@@ -34,7 +34,7 @@ export const labelOf = element =>
 export const visibleButton = (label, isSeen = isVisible) =>
   all('button').find(button => label.test(labelOf(button)) && isSeen(button))
 
-/** Answers whether there was something to click. @param {HTMLElement | null | undefined} control */
+/** Returns whether there was something to click. @param {HTMLElement | null | undefined} control */
 export function press(control) {
   const available = enabled(control)
   available?.click()

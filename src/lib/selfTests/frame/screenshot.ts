@@ -1,4 +1,4 @@
-/** For the self-tests that judge a screen: the window's size, its picture, and the receipt beside that. */
+/** For self-tests that judge a screen: the window's size, its screenshot, and the receipt for that. */
 import { mkdir, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Size } from '../../../../shell'
@@ -13,7 +13,7 @@ const RESIZE_PATIENCE_MS = 2000
 const WINDOW_BORDERS_PX = 20
 const SAMPLES = 12_000
 
-/** Waits until the page has followed, since its boxes are measured next. */
+/** Waits until the page has adapted, as its boxes are measured next. */
 export async function sizeWindow({ window }: SelfTestRun, width: number, height: number): Promise<void> {
   window.setSize(width, height)
   window.center()
@@ -21,7 +21,7 @@ export async function sizeWindow({ window }: SelfTestRun, width: number, height:
   await poll(hasFollowed, { everyMs: 25, withinMs: RESIZE_PATIENCE_MS })
 }
 
-/** Where a run leaves its receipt and its picture: `<self-test>-smoke-<time>.json` and `.png`. */
+/** The paths of a run's receipt and screenshot: `<self-test>-smoke-<time>.json` and `.png`. */
 export function runFiles({ appPath, label }: SelfTestRun, stamp = isoFileStamp()) {
   const folder = runsFolder(appPath)
   const base = join(folder, `${label}-${stamp}`)
@@ -45,7 +45,7 @@ export async function captureWindow({ window }: SelfTestRun, path: string): Prom
 
 export const isNonBlank = (screenshot: Screenshot): boolean => screenshot.ok && screenshot.metrics.nonBlank
 
-/** Answers the record as it was written, so that the line says the same. Without its receipt a run has failed. */
+/** Returns the record as written, so that the output matches it. If writing fails, so does the run. */
 export async function writeReceipt(run: SelfTestRun, path: string, result: Result): Promise<Result> {
   const receipt = { elapsedMs: Date.now() - run.startedAt, ...result }
   return writeJsonAtomic(path, receipt).then(
@@ -56,7 +56,7 @@ export async function writeReceipt(run: SelfTestRun, path: string, result: Resul
 
 export type ImageMetrics = ReturnType<typeof measureCapturedImage>
 
-/** Whether a picture shows anything. It has four bytes for each pixel, the alpha byte last. */
+/** Whether a picture shows anything. Expects four bytes per pixel, with alpha last. */
 export function measureCapturedImage({ width, height, pixels }: Size & { pixels: Uint8Array }) {
   const stride = Math.max(4, Math.floor(pixels.length / SAMPLES / 4) * 4)
   let [samples, total, darkest, lightest] = [0, 0, 255, 0]

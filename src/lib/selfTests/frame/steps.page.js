@@ -1,4 +1,4 @@
-/** What the page scripts of all self-tests do: wait, read the page, find its controls, and say what went wrong. */
+/** Shared by the page scripts of all self-tests: waiting, reading the page, finding controls, and reporting errors. */
 
 let deadline = 0
 
@@ -11,7 +11,7 @@ export function startClock(timeoutMs) {
 export const sleep = ms => new Promise(resolve => setTimeout(resolve, ms))
 
 /**
- * Looks until there is something, at least once and never past the script's deadline. Answers the last look.
+ * Calls `look` until it finds something, at least once and never past the script's deadline. Returns its last result.
  * @template Found
  * @param {() => Found | Promise<Found>} look
  * @returns {Promise<Found>}
@@ -34,7 +34,7 @@ export class FailedCheck extends Error {
 }
 
 /**
- * Ends the steps around it (see `judged`) unless there is something.
+ * Ends the surrounding steps (see `judged`) if `found` is empty.
  * @template Found
  * @param {Found} found @param {string} sentence @param {object} [fields]
  * @returns {Exclude<NonNullable<Found>, false>}
@@ -45,10 +45,11 @@ export function need(found, sentence, fields) {
 }
 
 /**
- * Waits for something without which the run ends.
+ * Waits for something, and ends the run without it.
  * @template Found
  * @param {() => Found | Promise<Found>} look @param {string} sentence
- * @param {{ everyMs?: number, withinMs?: number, told?: () => object | Promise<object> }} [how] `told` is read after a failure.
+ * @param {{ everyMs?: number, withinMs?: number, told?: () => object | Promise<object> }} [how] `told` is read after a
+ * failure.
  */
 export async function gate(look, sentence, { everyMs = 150, withinMs = Infinity, told } = {}) {
   const found = await waitFor(look, everyMs, withinMs)
@@ -56,7 +57,7 @@ export async function gate(look, sentence, { everyMs = 150, withinMs = Infinity,
 }
 
 /**
- * The verdict on some steps, with what they report and the end of the page's text.
+ * Runs the steps and returns their result, with the end of the page's text.
  * @param {number} excerptLength @param {() => Promise<object>} steps
  */
 export async function judged(excerptLength, steps) {
@@ -78,7 +79,7 @@ export const bodyText = () => oneLine(document.body.innerText)
 /** @param {string} text */
 export const shows = text => bodyText().includes(text)
 
-/** In any letter case. @param {string} text */
+/** Ignores upper and lower case. @param {string} text */
 export const timesShown = text => bodyText().toLowerCase().split(text.toLowerCase()).length - 1
 
 /** @param {string} selector @param {ParentNode} root @returns {HTMLElement | null} */
@@ -104,7 +105,7 @@ export const buttonReading = text => all('button').find(button => oneLine(button
 export const withExactText = text => all('body *').find(element => element.textContent?.trim() === text)
 
 /**
- * React takes no notice of a value that was merely assigned.
+ * React ignores a value that is merely assigned.
  * @param {HTMLTextAreaElement | HTMLInputElement} field @param {string} text
  */
 export function typeInto(field, text) {
@@ -114,22 +115,22 @@ export function typeInto(field, text) {
 
 export const turnSidebarToChats = () => one('[data-sidebar-mode="chats"][aria-selected="false"]')?.click()
 
-/** The sidebar's row of a chat, or its title where it stands in none. @param {HTMLElement} title */
+/** The sidebar's row of a chat, or its title if it is in no row. @param {HTMLElement} title */
 export const chatRowOf = title =>
   /** @type {HTMLElement} */ (title.closest('[class*="group/thread"]') ?? title)
 
-/** The sidebar turns to its chats, and every project unfolds. */
+/** Shows the chats in the sidebar, with all projects expanded. */
 export function showChats() {
   turnSidebarToChats()
   for (const project of all('button[title="Show threads"]')) project.click()
 }
 
-/** Answers whether the window began in another view so far. */
+/** Returns whether the window would have started in another view. */
 export function beginWithChats() {
   const key = 'tarquen:default-main-view:v1'
   const changed = localStorage.getItem(key) !== 'chat'
   localStorage.setItem(key, 'chat')
-  // Or the reload would come back to the place that it left.
+  // Else the reload would return to the previous place.
   sessionStorage.clear()
   return { ok: true, changed }
 }

@@ -1,4 +1,4 @@
-/** What both self-tests of the team's hub know of it: its markers, its members, and their chats. */
+/** Shared by both self-tests of the team's hub: its markers, its members, and their chats. */
 import { all, one } from './steps.page.js'
 
 /** The selector of one of the hub's markers. @param {string} name @param {string} [value] */
@@ -14,7 +14,7 @@ export const hasAll = (...selectors) => selectors.every(selector => one(selector
 /** @param {Element | null} element */
 export const isFolded = element => element instanceof HTMLDetailsElement && !element.open
 
-/** Those that carry a marker with this member's actor id. @param {string} name @param {string} slug */
+/** The elements with this marker and this member's actor id. @param {string} name @param {string} slug */
 export const ofMember = (name, slug) =>
   all(marked(name)).filter(element => actorSlug(markOf(element, name)) === slug)
 
@@ -28,7 +28,7 @@ export const threadIdOf = (...parts) => parts.join('_').replace(/[^\w-]/g, '_')
 export const deskThreadId = (projectId, slug) => threadIdOf('desk', projectId, 'team', slug)
 
 /**
- * A request that fails, or that the bridge lacks, has no answer.
+ * Undefined if the request fails, or if the bridge lacks it.
  * @template Answer
  * @param {(bridge: NonNullable<Window['tarquen']>) => Promise<Answer>} request
  */
@@ -42,6 +42,6 @@ export async function answerTo(request) {
 
 export const listedProjects = async () => (await answerTo(bridge => bridge.listProjects())) ?? []
 
-/** Whose chat it is, as it was saved. @param {string} projectId @param {string} threadId */
+/** The member to whom the saved chat belongs. @param {string} projectId @param {string} threadId */
 export const memberOfThread = async (projectId, threadId) =>
   (await answerTo(bridge => bridge.loadThread(projectId, threadId)))?.nuvroContext?.teamMember

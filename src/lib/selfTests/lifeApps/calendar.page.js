@@ -2,7 +2,7 @@ import { allPainted, isPainted, shownText, textOf } from '../frame/screen.page.j
 import { all, bodyText, need, one } from '../frame/steps.page.js'
 import { openLifeApp, soon } from './openApp.page.js'
 
-/** The backend's calendar has it in this week. One guest has accepted, and one hasn't answered. */
+/** An event in the backend's calendar this week. One guest has accepted, and one hasn't answered. */
 const SEEDED_EVENT = {
   title: 'Irrigation review',
   accepted: { address: 'ben@example.com', name: 'ben' },
@@ -30,7 +30,7 @@ export async function tryCalendar() {
   }
 }
 
-/** The chat beside the calendar is a composer and nothing more: its engine is chosen in the settings. */
+/** The chat beside the calendar has only a composer: its engine is chosen in the settings. */
 export async function tryDeskChat() {
   need(!one('[data-desk-chat]'), 'desk chat panel mounted before the chrome toggle was clicked')
   const toggle = await soon(() => allPainted('[data-chrome-chat-toggle]')[0], 10_000)
@@ -123,7 +123,7 @@ async function openMonth() {
   return { calendarMonthCellCount, calendarMonthEventChipFound: true }
 }
 
-/** Tells afterwards where the window was while the calendar didn't come. @param {string} tag */
+/** Reports what the window showed if the calendar didn't appear. @param {string} tag */
 const snapshot = tag => ({
   tag,
   calRoot: calendarView() !== null,

@@ -1,10 +1,10 @@
-/** The mailbox holds three messages or more, and a search for "Lunch" finds one of them: "Lunch Thursday?". */
+/** Expects a mailbox with at least three messages, of which a search for "Lunch" finds one: "Lunch Thursday?". */
 import { allPainted, press, pressKey, shownText, textOf } from '../frame/screen.page.js'
 import { all, need, one, sleep, typeInto } from '../frame/steps.page.js'
 import { soon } from './openApp.page.js'
 
 const REACTION_MS = 3000
-/** The time in which an archive can be undone, and that of its request. */
+/** The time for undoing an archive, plus that of its request. */
 const COMMIT_MS = 6800
 
 export async function tryInbox() {

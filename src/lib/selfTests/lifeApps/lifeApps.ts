@@ -10,7 +10,7 @@ import openApp from './openApp.page.js?raw'
 
 const SETTLE_PATIENCE_MS = 10_000
 
-/** The inbox and the calendar work, against a backend that whoever starts the run has scripted. */
+/** Tests the inbox and the calendar, against a backend that the runner has prepared. */
 export const runLifeAppsRealSurfaceSmoke: Driver = async run => {
   await untilLoaded(run.window.webContents)
   await sizeWindow(run, 1280, 820)

@@ -1,8 +1,8 @@
-/** The ways into the inbox and the calendar. Which of them a window offers depends on its sidebar. */
+/** Opens the inbox or the calendar. The available ways depend on the window's sidebar. */
 import { isPainted, navButton, press } from '../frame/screen.page.js'
 import { buttonLabelled, enabled, one, turnSidebarToChats, waitFor } from '../frame/steps.page.js'
 
-/** Answers the name of the way that worked. @param {string} slug */
+/** Returns the name of the way that worked. @param {string} slug */
 export async function openLifeApp(slug) {
   turnSidebarToChats()
   await soon(() => navButton('apps') || navButton(slug), 5000)

@@ -7,7 +7,7 @@ import { showChatList } from '../frame/loading'
 import { pageCode } from '../frame/pageCode'
 import steps from './localClaudeResume.page.js?raw'
 
-/** A saved chat goes on in its saved session, and the person's words lead the prompt. */
+/** Tests that a saved chat continues its saved session, and that the prompt starts with the person's words. */
 export const runLocalClaudeResumeSmoke: Driver = async run => {
   await showChatList(run)
   const title = run.knob('THREAD_TITLE', 'Claude Resume Smoke')
@@ -28,7 +28,10 @@ export const runLocalClaudeResumeSmoke: Driver = async run => {
   }
 }
 
-/** The window may put its rules for replies in front, with a line under them. Only the lane's reminder may follow. */
+/**
+ * The window may add its rules for replies before the prompt, with a line below them. Only the lane's reminder may
+ * follow.
+ */
 export const leadsWith = (argument: string, prompt: string): boolean =>
   [argument, argument.split('\n\n---\n\n').at(-1)!].some(
     words => words === prompt || words.startsWith(`${prompt}\n\n<system-reminder>`),

@@ -59,7 +59,7 @@ export const tellProgress = () => ({ progress: Reflect.get(window, PROGRESS) ?? 
 
 /** @param {(typeof ACTIONS)[number]} action @param {string} title */
 async function take({ key, button, expected, replies }, title) {
-  // An earlier action may have added a chat, and the list is drawn anew then.
+  // An earlier action may have added a chat, which redraws the list.
   const row = () =>
     all('[class*="group/thread"]').find(({ textContent }) => oneLine(textContent).includes(title))
   Object.assign(progress, { stage: 'select-thread', action: key })
@@ -68,7 +68,7 @@ async function take({ key, button, expected, replies }, title) {
 
   progress.stage = 'wait-receipt-panel'
   const control = await until(`${button} receipt panel`, () =>
-    // Until then the card on the screen is the previous chat's.
+    // Until the row is active, the visible card is the previous chat's.
     row()?.classList.contains('sidebar-row-active')
       ? one(
           `[data-receipt-action="${key}"], [data-interrupted-action="${key}"], .nuvro-stress-action[data-action="${key}"]`,

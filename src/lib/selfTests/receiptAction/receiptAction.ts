@@ -6,7 +6,7 @@ import steps from './receiptAction.page.js?raw'
 
 const GRACE_MS = 5000
 
-/** The four ways on from a turn's receipt work. No engine runs: the lanes answer with a fixed reply. */
+/** Tests the four actions of a turn's receipt. No engine runs: the lanes return a fixed reply. */
 export const runReceiptActionSmoke: Driver = async run => {
   await showChatList(run)
   const { inPage, timeoutMs } = run
@@ -14,7 +14,7 @@ export const runReceiptActionSmoke: Driver = async run => {
   const prefix = run.knob('TITLE_PREFIX', 'Receipt Action Smoke')
   const result = await within(timeoutMs + GRACE_MS, inPage(call('takeEveryAction', prefix)))
   if (result) return result
-  // A page that hangs doesn't answer this either.
+  // A hanging page doesn't answer this either.
   const snapshot = await within(GRACE_MS, inPage(call('tellProgress')))
   return { ...snapshot, ok: false, error: 'receipt action smoke main timeout', timeoutMs }
 }

@@ -9,7 +9,7 @@ import {
   waitFor,
 } from '../frame/steps.page.js'
 
-/** The turns of this window that aren't saved yet. */
+/** This window's unsaved turns. */
 const drafts = async () => (await window.tarquen?.takeCutOffTurns()) ?? []
 
 export const beginTurn = () =>

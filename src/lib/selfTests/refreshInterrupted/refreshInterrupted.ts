@@ -5,7 +5,7 @@ import { pageCode } from '../frame/pageCode'
 import { awaitKillBeforeExit } from '../killRecord'
 import steps from './refreshInterrupted.page.js?raw'
 
-/** A reload in the middle of a turn leaves a reply that can be retried, and no draft. */
+/** Tests that a reload during a turn leaves a reply that can be retried, and no draft. */
 export const runRefreshInterruptedSmoke: Driver = async run => {
   const call = pageCode(chat, steps)
   const reload = () => reloadPage(run.window.webContents, { ignoreCache: true })

@@ -1,4 +1,4 @@
-/** Finds what tells a person that they are still waiting. */
+/** Finds the elements that tell a person to wait. */
 import { isPainted, textOf } from '../frame/screen.page.js'
 import { all, oneLine } from '../frame/steps.page.js'
 
@@ -15,7 +15,7 @@ export const busyIndicators = () =>
       className: classOf(element).slice(0, 120),
     }))
 
-/** Of a closed disclosure only the summary is. @param {Element | null | undefined} element */
+/** In a closed disclosure, only the summary is visible. @param {Element | null | undefined} element */
 export function isOnShow(element) {
   if (!element || !isPainted(element)) return false
   const closed = element.closest('details:not([open])')
@@ -29,12 +29,12 @@ function busyReason(element) {
   return /\banimate-spin\b/.test(classOf(element)) ? 'spinner' : undefined
 }
 
-/** A button or pill that says in words what it waits for holds nothing else up. @param {HTMLElement} element */
+/** A button or pill that names what it waits for doesn't block anything else. @param {HTMLElement} element */
 function isLoadingControl(element) {
   const text = oneLine(element.innerText || element.textContent)
   if (text.length > 90 || !/^(loading|checking|refreshing|opening)\b/i.test(text)) return false
   return element.closest('button') || /theme-panel-soft|theme-control|rounded-full/.test(classOf(element))
 }
 
-/** That of a vector graphic is no text. @param {HTMLElement} element */
+/** An SVG element's `className` is no text. @param {HTMLElement} element */
 const classOf = ({ className }) => (typeof className === 'string' ? className : '')

@@ -62,7 +62,7 @@ const SECTIONS = [
     name: 'integrations',
     open(withinMs) {
       pressSettingsKey()
-      // The tabs come a moment after the dialog.
+      // The tabs appear a moment after the dialog.
       void waitFor(() => pressButton(/^Integrations$/i), POLL_MS, withinMs)
       return true
     },

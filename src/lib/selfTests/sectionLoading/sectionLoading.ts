@@ -5,7 +5,7 @@ import { captureWindow, isNonBlank, runFiles, sizeWindow, writeReceipt } from '.
 import busyScan from './busyScan.page.js?raw'
 import steps from './sectionLoading.page.js?raw'
 
-/** Each main section of the window is ready in time, and leaves no sign of work behind. */
+/** Tests that each main section of the window is ready in time, without remaining loading signs. */
 export const runSectionLoadingSmoke: Driver = async run => {
   await showChatList(run)
   await sizeWindow(run, 1280, 820)

@@ -4,7 +4,7 @@ import { showChatList } from '../frame/loading'
 import { pageCode } from '../frame/pageCode'
 import steps from './stopControl.page.js?raw'
 
-/** Stop ends a running turn, and goes away. */
+/** Tests that Stop ends a running turn, and then disappears. */
 export const runStopControlSmoke: Driver = async run => {
   await showChatList(run)
   return run.inPage(pageCode(chat, steps)('stopTurn'))

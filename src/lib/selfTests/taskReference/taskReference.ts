@@ -10,7 +10,7 @@ const TABS = { plan: 'Plan', review: 'Review' }
 const SKIPPED = 'Skipped after plan inspection failed'
 const EXCERPT_LENGTH = 2400
 
-/** Tasks go by their short references in the plan and in the review, and both tabs are filled in. */
+/** Tests that the plan and the review show tasks by their short references, and that neither tab is empty. */
 export const runTaskRefPopulatedSmoke: Driver = async run => {
   const expectedRefs = textsInKnob(run.knob('EXPECTED_REFS'))
   await sizeWindow(run, 1440, 900)

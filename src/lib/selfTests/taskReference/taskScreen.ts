@@ -1,4 +1,4 @@
-/** What the page script saw in one tab of the tasks, and what is asked of it. */
+/** What the page script found in one tab of the tasks, and the checks for it. */
 import { fitsWindow, type PageWidths, type Rect, type Viewport } from '../frame/boxes'
 import { type Check, criticalCheck, minorCheck } from '../frame/check'
 
@@ -17,14 +17,14 @@ export interface TaskScreen {
   workbench: Region
   reviewCard: Region
   hasReceiptAndThread: boolean
-  /** Null without a counter. */
+  /** Null if there is no counter. */
   healthErrors: number | null
   overflowing: string[]
   widths: PageWidths
   viewport: Viewport
 }
 
-/** The script didn't get as far as the tab. */
+/** Set if the script didn't reach the tab. */
 export interface Stop {
   error: string
   text: string

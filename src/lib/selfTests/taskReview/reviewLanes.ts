@@ -1,4 +1,4 @@
-/** What the page script saw of the strip above the review, and what is asked of it. */
+/** What the page script found in the strip above the review, and the checks for it. */
 import { fitsWindow, type PageWidths, type Rect, type Viewport } from '../frame/boxes'
 import { type Check, criticalCheck, minorCheck } from '../frame/check'
 

@@ -16,7 +16,7 @@ export async function readReviewLanes() {
   const tasksButton = await gate(() => visibleButton(/^Tasks$/i), 'Tasks button unavailable')
   need(press(tasksButton), 'Tasks button did not click')
   await gate(taskSurface, 'Task surface did not render')
-  // The tab's count may follow its name without a blank.
+  // The tab's count may follow its name without a space.
   need(press(visibleButton(/^Review(\b|\d+$)/i)), 'Review tab unavailable')
   await gate(() => mode() === 'review', 'Review mode did not activate')
   await gate(strip, 'Capability lane container did not render')

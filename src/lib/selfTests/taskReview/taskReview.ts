@@ -5,7 +5,7 @@ import { captureWindow, runFiles, sizeWindow, writeReceipt } from '../frame/scre
 import { capabilityLanes, type ReviewLanes, reviewLaneChecks } from './reviewLanes'
 import steps from './taskReview.page.js?raw'
 
-/** The review shows its lanes, each with a name and with whether an agent may take it on. */
+/** Tests that the review shows its lanes, each with a name and whether an agent may work on it. */
 export const runTaskReviewCapabilitySmoke: Driver = async run => {
   const expectedLaneIds = textsInKnob(run.env.TARQUEN_TASK_REVIEW_CAPABILITY_EXPECTED_LANES)
   await sizeWindow(run, 1440, 900)

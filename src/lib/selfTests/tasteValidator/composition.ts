@@ -2,7 +2,7 @@ import type { Rect, Viewport } from '../frame/boxes'
 
 type Disclosure = 'open' | 'closed' | 'absent'
 
-/** What the page script saw on its way from a chat over the project brain and the team to the tasks. */
+/** What the page script found on its way from a chat through the project brain and the team to the tasks. */
 export interface Composition {
   isChatShown: boolean
   hasNavigation: boolean
@@ -15,7 +15,7 @@ export interface Composition {
     manualContext: Disclosure
   }
   team: { text: string; hasTable: boolean; teamZ: number; voiceZ: number }
-  /** Measured at one moment, with the team in front. */
+  /** All measured at once, while the team is shown. */
   rects: Record<'sidebarRect' | 'railRect' | 'teamRect' | 'voiceRect', Rect | null>
   tasks: { text: string; clicked: boolean; mode: string | null; laneIds: string[]; showsControls: boolean }
   clusterRect: Omit<Rect, 'height'> | null

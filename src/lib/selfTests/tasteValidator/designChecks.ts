@@ -1,4 +1,4 @@
-/** What a good composition of the window is, and how much each point weighs. */
+/** The criteria for a good composition of the window, and their weights. */
 import type { Rect } from '../frame/boxes'
 import { type Check, criticalCheck, minorCheck } from '../frame/check'
 import type { Composition } from './composition'

@@ -96,7 +96,7 @@ async function openTeam(button, rail) {
   press(button)
   await sleep(250)
   const members = await waitFor(() => one('[data-team-hub-members]'), 150)
-  // The members are read from the disk after their screen has come.
+  // The members are read from the disk after their screen has appeared.
   await waitFor(() => !members?.querySelector('[aria-busy="true"]'), 150)
   const screen = one('[data-team-hub-responsive-layout]') ?? members ?? visibleWithText('Members')
   const voice = one('.tarquen-voice-control[data-vc-part="root"]') ?? one('.tarquen-voice-control')
@@ -133,7 +133,7 @@ async function openTasks() {
   }
 }
 
-/** By its whole text or by what stands directly in it, in any letter case. @param {string} wanted */
+/** Compares an element's whole text and its direct text, ignoring upper and lower case. @param {string} wanted */
 function visibleWithText(wanted) {
   return all('body *').find(element => {
     const pieces = [...element.childNodes].flatMap(node => (node instanceof Text ? node.data : []))

@@ -6,7 +6,7 @@ import type { BlankPage, Composition } from './composition'
 import steps from './tasteValidator.page.js?raw'
 import { tasteVerdict } from './verdict'
 
-/** Scores how the project brain, the team and the tasks sit in the window. */
+/** Scores the layout of the project brain, the team and the tasks. */
 export const runTasteValidatorSmoke: Driver = async run => {
   await showChatList(run)
   await sizeWindow(run, 1280, 820)

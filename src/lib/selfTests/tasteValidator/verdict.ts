@@ -1,4 +1,4 @@
-/** From the checks of a composition to its score. */
+/** Turns the checks of a composition into its score. */
 import { sum } from '../../base/statistics'
 import { tally } from '../frame/check'
 import { failedScriptCheck, type Inspection, screenshotCheck } from '../frame/inspect'
@@ -16,7 +16,7 @@ import {
 const PASSING_SCORE = 82
 const BLANK = 'desktop surface is blank or nearly blank'
 
-/** The checks of the tasks count in none of them. */
+/** The checks of the tasks belong to none of these. */
 const DIMENSIONS = [
   { id: 'render', label: 'Render', checkIds: /^(rendered-body|thread-hydrated|chrome-actions)$/ },
   {
@@ -44,7 +44,7 @@ export function tasteVerdict(seen: Seen, screenshot: Screenshot) {
   const { checks: ofPage, dimensions = [], recommendations = [], ...evidence } = judgePage(seen)
   const checks = [...ofPage, weighed('Screenshot has real visual signal', 12, screenshotCheck(screenshot))]
   const { ok, failed, criticalFailed } = tally(checks)
-  // The picture's points don't lift a page that is too weak by itself.
+  // A page must reach the score without the screenshot's points.
   const passes = ok && scoreOf(ofPage) >= PASSING_SCORE
   return {
     verdict: {

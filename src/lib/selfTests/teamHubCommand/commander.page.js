@@ -1,4 +1,6 @@
-/** The Commander answers a question without making a task, and follows work that it hands over until the proof is back. */
+/**
+ * Tests that the Commander answers a question without creating a task, and follows delegated work until it is proven.
+ */
 import { press, shownText } from '../frame/screen.page.js'
 import { enabled, gate, need, one, waitFor } from '../frame/steps.page.js'
 import { answerTo, marked } from '../frame/teamHub.page.js'
@@ -51,7 +53,7 @@ const PROOF_RETURNED = /Proof returned;\s*decision next/i
 const hidesRawIds = text => !/\btask_\w+|\bRequest\s+[\w-]+/i.test(text)
 
 /**
- * Waits until all flags hold at once. A failure tells how each of them stood last.
+ * Waits until all flags are true at once. A failure reports the last value of each.
  * @template {Record<string, boolean>} Flags
  * @param {() => Flags | Promise<Flags>} judge @param {string} sentence @param {number} everyMs
  * @param {() => object | Promise<object>} told
@@ -72,7 +74,7 @@ export async function askForStatus(project) {
   const beforeTaskCount = (await readTasks(project)).length
   need(await submitCommandText(STATUS_PROMPT), 'Team Commander status prompt could not submit')
   async function judge() {
-    // The answer first: a task that was made for it is there by then.
+    // Read before the tasks: a task created for this answer would exist by then.
     const commanderStatusInlineOk = said('assistant') !== ''
     const tasks = await readTasks(project)
     return {
@@ -119,7 +121,10 @@ export async function handOverWork(project) {
   return { alienTaskId, ...flags }
 }
 
-/** Its record of the work, in the window's storage and in the project. @param {import('./hub.page.js').PreparedProject} project */
+/**
+ * The Commander's record of the work, in the window's storage and in the project.
+ * @param {import('./hub.page.js').PreparedProject} project
+ */
 export async function readSupervisor(project) {
   const stored = () => storedFor('tarquen:team-commander-supervisor:v1', project)
   const readFile = () => answerTo(bridge => bridge.readTeamCommanderSupervisor(project.path))
@@ -168,7 +173,7 @@ function isProofReady(record) {
   )
 }
 
-/** Only told: whether the hub shows that the proof is back. */
+/** Only reported: whether the hub shows that the proof has arrived. */
 export async function readQueue() {
   const queue = () => shownText(one(`${marked('orchestrator-queue')}, [data-orchestrator-queue]`))
   await openTeamHub()
@@ -178,7 +183,10 @@ export async function readQueue() {
   )
 }
 
-/** Only told: whether work that waits for a person gets safe side work. @param {import('./hub.page.js').PreparedProject} project */
+/**
+ * Only reported: whether work that waits for a person gets safe side work.
+ * @param {import('./hub.page.js').PreparedProject} project
+ */
 export async function startSidecar(project) {
   const said = followTranscript(project)
   const isStarted = () =>
@@ -186,7 +194,7 @@ export async function startSidecar(project) {
   return (await submitCommandText(SIDECAR_PROMPT)) && waitFor(isStarted, 180, 7000)
 }
 
-/** Work whose proof was accepted has nothing left to stop. @param {import('./hub.page.js').PreparedProject} project @param {string} alienTaskId */
+/** Accepted work has nothing left to stop. @param {import('./hub.page.js').PreparedProject} project @param {string} alienTaskId */
 export async function stopHandedWork(project, alienTaskId) {
   const status = () => statusOfTask(project, alienTaskId)
   await openTeamHub()

@@ -1,6 +1,6 @@
 /**
- * The lines that steer the scheduler and the loop. Their answers are only told: most of them ask "Allow once" first, which a
- * hidden window refuses.
+ * The lines that control the scheduler and the loop. Their answers are only reported: most ask "Allow once" first,
+ * which a hidden window refuses.
  */
 import { waitFor } from '../frame/steps.page.js'
 import { followTranscript, holdsAll, plainForm, readTasks, submitCommandText } from './hub.page.js'
@@ -101,7 +101,7 @@ export async function steerLoop(project) {
   })
 }
 
-/** Without an answer in time it says nothing and has left nothing. @param {import('./hub.page.js').PreparedProject} project @param {string} line */
+/** Returns empty results if no answer comes in time. @param {import('./hub.page.js').PreparedProject} project @param {string} line */
 async function submitCommanderAndCapture(project, line) {
   const said = followTranscript(project)
   const countBefore = (await readTasks(project)).length
@@ -119,7 +119,7 @@ async function submitCommanderAndCapture(project, line) {
     receipt,
     /** @param {(string | RegExp)[]} wanted */
     says: (...wanted) => holdsAll(plain, ...wanted),
-    /** Whether it names a receipt of the loop's of this kind. @param {string} kind @param {string} [label] */
+    /** Whether the answer names a loop receipt of this kind. @param {string} kind @param {string} [label] */
     left: (kind, label) => receipt(label).startsWith(`nuvro/runs/team-hub-loop-${kind}-`),
   }
 }

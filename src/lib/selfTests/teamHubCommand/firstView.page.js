@@ -1,4 +1,4 @@
-/** The hub as it opens: one column where the window is narrow, the members first, and the machinery folded away. */
+/** The hub after opening: one column in a narrow window, the members first, and the machinery collapsed. */
 import { pageWidths, rectOf, shownText, viewport } from '../frame/screen.page.js'
 import { all, gate, one } from '../frame/steps.page.js'
 import { hasAll, isFolded, marked, markOf } from '../frame/teamHub.page.js'

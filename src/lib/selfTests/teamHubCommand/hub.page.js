@@ -1,4 +1,6 @@
-/** What all steps do: get to the hub, type into its box, and look at the project's tasks and the Commander's chat. */
+/**
+ * Shared by all steps: opening the hub, typing into its box, and reading the project's tasks and the Commander's chat.
+ */
 import { press, teamButton, visibleButton } from '../frame/screen.page.js'
 import { all, bodyText, one, sleep, typeInto, waitFor } from '../frame/steps.page.js'
 import { answerTo, listedProjects, marked } from '../frame/teamHub.page.js'
@@ -13,7 +15,10 @@ export const LOCAL = marked('member-source', 'local')
 
 const COMMAND_BOX = /Drop (?:a goal|an idea|inspiration)|Tell .*what'?s next|Talk to ./i
 
-/** Texts count as they are written. @param {string} text @param {(string | RegExp)[]} wanted */
+/**
+ * Strings are compared exactly, with upper and lower case.
+ * @param {string} text @param {(string | RegExp)[]} wanted
+ */
 export const holdsAll = (text, ...wanted) =>
   wanted.every(piece => (typeof piece === 'string' ? text.includes(piece) : piece.test(text)))
 
@@ -23,11 +28,11 @@ export const showsAll = (...wanted) => holdsAll(bodyText(), ...wanted)
 /** @param {ParentNode} root */
 export const fieldsIn = root => /** @type {HTMLInputElement[]} */ (all('textarea, input', root))
 
-/** By its whole text. @param {ParentNode} root @param {string} text */
+/** Compares the button's whole text. @param {ParentNode} root @param {string} text */
 export const buttonIn = (root, text) =>
   all('button', root).find(button => button.textContent?.trim() === text)
 
-/** Also from a member's chat. Answers the command box. */
+/** Also works from a member's chat. Returns the command box. */
 export async function openTeamHub() {
   await waitFor(
     () => typeof window.tarquen?.readTaskProjection === 'function' && visibleButton(/^Team$/),
@@ -88,7 +93,7 @@ export function readTranscript(project) {
   return Array.isArray(messages) ? messages : []
 }
 
-/** Answers a function that reads what has been said since, by anybody or in one role. @param {PreparedProject} project */
+/** Returns a function that reads all messages since now, or only those of one role. @param {PreparedProject} project */
 export function followTranscript(project) {
   const known = readTranscript(project).length
   return (role = '') =>
@@ -99,5 +104,5 @@ export function followTranscript(project) {
       .join('\n')
 }
 
-/** On one line and without markdown's stars. @param {string} answer */
+/** On one line and without Markdown's asterisks. @param {string} answer */
 export const plainForm = answer => answer.replace(/[*\s]+/g, ' ').trim()

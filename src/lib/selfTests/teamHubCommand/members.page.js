@@ -1,10 +1,10 @@
-/** A member's room opens from the roster as that member's chat, and Back leads to the team again. */
+/** Tests that the roster opens a member's room as that member's chat, and that Back returns to the team. */
 import { allVisible, isVisible, labelOf, press, shownText, visibleButton } from '../frame/screen.page.js'
 import { all, enabled, gate, need, one, sleep, waitFor } from '../frame/steps.page.js'
 import { deskThreadId, hasAll, marked, markOf, memberOfThread, ofMember } from '../frame/teamHub.page.js'
 import { CHANNEL, fieldsIn, LOCAL, OWNER, openTeamHub, showsAll, WAKE_HINT } from './hub.page.js'
 
-/** It ends in the hub, with the member's room in front. @param {import('./hub.page.js').PreparedProject} project */
+/** Ends in the hub, with the member's room open. @param {import('./hub.page.js').PreparedProject} project */
 export async function visitMemberRoom(project) {
   await openTeamHub()
   if (pressBack()) await sleep(200)
@@ -58,7 +58,7 @@ function currentMemberDeskOk() {
   )
 }
 
-/** In the roster where it has a row, else on whatever else stands for the member. */
+/** Prefers the member's row in the roster, else uses any other element for the member. */
 function findLocalMemberControl() {
   const rows = allVisible(marked('sim-row') + LOCAL)
   const row = ofMember('sim-row', OWNER.slug).find(found => rows.includes(found)) ?? namedLikeOwner(rows)

@@ -36,7 +36,7 @@ async function pauseAndResume(system, { path }) {
   )
   const read = () => answerTo(bridge => bridge.getTeamHubLoopControl(path))
 
-  /** Answers the loop's state afterwards. @param {'Pause' | 'Resume'} label */
+  /** Returns the loop's new state. @param {'Pause' | 'Resume'} label */
   async function switchLoop(label) {
     const paused = label === 'Pause'
     const shown = marked('loop-control', paused ? 'paused' : 'armed')

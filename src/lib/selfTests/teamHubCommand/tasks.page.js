@@ -1,4 +1,4 @@
-/** What the hub does with tasks: brief the person on one, approve one, and make one of a typed line. */
+/** The hub's actions on tasks: briefing the person on one, approving one, and creating one from a typed line. */
 import { allVisible, labelOf } from '../frame/screen.page.js'
 import { gate, need, one } from '../frame/steps.page.js'
 import { memberOfThread, threadIdOf } from '../frame/teamHub.page.js'
@@ -82,7 +82,10 @@ export async function commandAndStopTask(project, command) {
   }
 }
 
-/** The command's task, once it and its chat belong to the member. @param {import('./hub.page.js').PreparedProject} project */
+/**
+ * The task created by the command, once it and its chat belong to the member.
+ * @param {import('./hub.page.js').PreparedProject} project
+ */
 async function ownersTask(project) {
   const task = (await readTasks(project)).find(({ title }) => /high quality customer leads/i.test(title))
   const isTheirs =

@@ -1,4 +1,4 @@
-/** The order of the steps. Each relies on what those before it have left, and answers its share of the result. */
+/** The steps in order. Each relies on the results of those before it, and returns its part of the result. */
 import { judged, need } from '../frame/steps.page.js'
 import {
   askForStatus,

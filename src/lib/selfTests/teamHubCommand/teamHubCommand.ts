@@ -15,8 +15,8 @@ import training from './training.page.js?raw'
 const FILES = [teamHub, hub, firstView, training, system, commander, controls, members, tasks, steps]
 
 /**
- * Walks the hub of a prepared project from its first view to a typed task that is stopped again. It changes that project.
- * What the project must hold is laid out in `test/app/selfTests/teamHub.test.ts`.
+ * Tests the hub of a prepared project from its first view to a typed task that is stopped again. It changes that
+ * project, whose content is defined in `test/app/selfTests/teamHub.test.ts`.
  */
 export const runTeamHubCommandSmoke: Driver = async run => {
   const knobs = {

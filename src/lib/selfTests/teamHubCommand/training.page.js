@@ -1,4 +1,7 @@
-/** A new member is trained question by question, and gets no room before its proof and its stop rule are known. */
+/**
+ * Tests that a new member is trained question by question, and gets no room before its proof and its stop rule are
+ * known.
+ */
 import { press, visibleButton } from '../frame/screen.page.js'
 import { enabled, gate, need, one, sleep, typeInto, waitFor } from '../frame/steps.page.js'
 import { answerTo, deskThreadId, hasAll, marked, memberOfThread } from '../frame/teamHub.page.js'

@@ -1,4 +1,4 @@
-/** Counts what the hub shows. None of it decides the run. */
+/** Counts what the hub shows. None of it decides the result. */
 import { allPainted, isPainted, labelOf, shownText } from '../frame/screen.page.js'
 import { all, one } from '../frame/steps.page.js'
 import { hasAll, isFolded, marked, markOf, ofMember } from '../frame/teamHub.page.js'

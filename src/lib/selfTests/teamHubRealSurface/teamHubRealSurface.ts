@@ -7,7 +7,7 @@ import teamHub from '../frame/teamHub.page.js?raw'
 import survey from './survey.page.js?raw'
 import steps from './teamHubRealSurface.page.js?raw'
 
-/** The hub of a prepared project opens, lists its members and is drawn. All else that it finds is only told. */
+/** Tests that a prepared project's hub opens, lists its members and is drawn. Everything else is only reported. */
 export const runTeamHubRealSurfaceSmoke: Driver = async run => {
   const { knob, window } = run
   const projectPath = resolve(knob('PROJECT_PATH', run.env.TARQUEN_CWD || run.appPath))
@@ -17,7 +17,7 @@ export const runTeamHubRealSurfaceSmoke: Driver = async run => {
     text: knob('EXPECT_TEXT').trim(),
   }
   await untilLoaded(window.webContents)
-  // The picture's measure tells when the window stayed too small.
+  // If the window stays too small, the screenshot's size shows it.
   await sizeWindow(run, 1280, 820).catch(() => {})
   const page = verdictOf(await inspect(run, [teamHub, survey, steps], 'visitHub', projectPath, expected))
   const webContentsLoading = window.webContents.isLoading()

@@ -119,7 +119,7 @@ function isSidebarClosed() {
   return shell && (sidebarState() === 'closed' || shell.ariaHidden === 'true' || shell.offsetWidth < 4)
 }
 
-/** The button acts on the press, not on the click. Answers it. */
+/** The button reacts when it is pressed, not to the click. Returns the button. */
 function toggleSidebar() {
   const toggle = buttonLabelled('Toggle sidebar')
   toggle?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))

@@ -5,7 +5,7 @@ import screen from '../frame/screen.page.js?raw'
 import { sizeWindow } from '../frame/screenshot'
 import steps from './threadHistory.page.js?raw'
 
-/** Saved chats come back from the disk, archived ones only when asked for, and the sidebar keeps them while closed. */
+/** Tests that saved chats return from the disk, archived ones only on request, and that a closed sidebar keeps them. */
 export const runThreadHistorySmoke: Driver = async run => {
   await showChatList(run)
   await sizeWindow(run, 1280, 800)

@@ -1,4 +1,4 @@
-/** Whether the work that a conversation handed on has landed: as a turn's receipt, or as a changed file. */
+/** Whether the work that a conversation requested was done: by a turn's receipt, or by a changed file. */
 import { readFile, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { readJsonLinesFile } from '../../base/files/jsonLinesFile'
@@ -14,7 +14,7 @@ export interface PostCheck {
   expectedReceiptPattern: string
   expectedFile: string
   expectedFileText: string
-  /** What was written before doesn't count. */
+  /** Earlier receipts and changes don't count. */
   sinceMs: number
   timeoutMs: number
 }
@@ -86,6 +86,6 @@ async function freshMatch(path: string, pattern: string, sinceMs: number) {
     const text = await readFile(path, 'utf8')
     if (new RegExp(pattern, 'i').test(text)) return { path, mtimeMs, size, text }
   } catch {
-    // Neither a file that can't be read nor a pattern that is none matches.
+    // An unreadable file or an invalid pattern doesn't match.
   }
 }

@@ -4,7 +4,7 @@ const LOOK_EVERY_MS = 500
 const PRESS_AGAIN_MS = 2000
 const HANG_UP_MS = 4000
 
-/** The conversation fills them as long as they exist. */
+/** While these lists exist, the conversation fills them. */
 const [CALLS, EVENTS] = ['__TARQUEN_VOICE_SMOKE_CALLS', '__TARQUEN_VOICE_SMOKE_EVENTS']
 
 const voiceButton = () => one('button[data-voice-mode-button]')

@@ -3,11 +3,11 @@ import { pageCode } from '../frame/pageCode'
 import { waitForVoiceSmokePostCheck } from './postCheck'
 import steps from './voice.page.js?raw'
 
-/** A conversation goes live and, where that is asked for, hands on work that leaves a receipt or a changed file. */
+/** Tests that a conversation connects and, if requested, starts work that leaves a receipt or a changed file. */
 export const runVoiceSmoke: Driver = async run => {
   const { knob, inPage } = run
   const call = pageCode(steps)
-  // The account has one conversation at a time, and this one would outlast the process.
+  // Otherwise the account's only conversation would outlast the process.
   run.beforeExit(() => inPage(call('hangUp')))
   const talked = await inPage(
     call('talk', {

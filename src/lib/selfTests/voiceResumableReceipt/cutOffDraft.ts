@@ -3,7 +3,7 @@ export const REPLY_ID = 'voice_resumable_assistant'
 
 const COMMAND = `voice self edit command: update ${PROOF_PATH} and summarize`
 
-/** What the window keeps of a spoken turn that has read a file and is about to change it. */
+/** The window's saved draft of a spoken turn that has read a file and is about to change it. */
 export const cutOffDraft = (
   place: { projectId: string; threadId: string; projectPath: string },
   now: number,

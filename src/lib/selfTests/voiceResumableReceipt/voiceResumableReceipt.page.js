@@ -1,7 +1,7 @@
 import { INTERRUPTED_NOTE } from '../frame/chat.page.js'
 import { judged, need, one, showChats, shows, waitFor } from '../frame/steps.page.js'
 
-/** Where earlier versions kept their one draft. The window takes it over when it starts. */
+/** Where earlier versions saved their single draft. The window imports it when it starts. */
 const DRAFT_KEY = 'tarquen:active-turn-draft:v1'
 
 /** @param {object} draft */

@@ -10,7 +10,7 @@ import steps from './voiceResumableReceipt.page.js?raw'
 
 const RELOAD_PATIENCE_MS = 15_000
 
-/** A spoken turn that a reload has cut off comes back with Retry and with a receipt on the disk. */
+/** Tests that a spoken turn interrupted by a reload returns with Retry and a receipt on the disk. */
 export const runVoiceResumableReceiptSmoke: Driver = async run => {
   await showChatList(run)
   const call = pageCode(chat, steps)

@@ -38,10 +38,13 @@ export async function copySignoff() {
     : failed('timed out waiting for Copy signoff confirmation')
 }
 
-/** Beside this very button: the other one's may still stand while the clipboard holds the old text. @param {HTMLElement} button */
+/**
+ * Looks beside this button: the other one's message may still be shown while the clipboard holds the old text.
+ * @param {HTMLElement} button
+ */
 const isConfirmed = button => button.parentElement?.innerText.includes('Copied')
 
-/** Answers the button that it has pressed. @param {RegExp} label */
+/** Returns the pressed button. @param {RegExp} label */
 function pressButton(label) {
   const button = all('button').find(each => label.test(labelOf(each)))
   return press(button) ? button : undefined

@@ -5,7 +5,7 @@ import { pageCode } from '../frame/pageCode'
 import screen from '../frame/screen.page.js?raw'
 import steps from './voiceSettings.page.js?raw'
 
-/** The settings show the check with a real microphone, and its two buttons fill the system's clipboard. */
+/** Tests that the settings show the check with a real microphone, and that its two buttons fill the clipboard. */
 export const runVoiceSettingsSmoke: Driver = async ({ inPage, readClipboard }) => {
   const call = pageCode(screen, steps)
   const { tester } = await inPage(call('readTester', TESTER_KEY))

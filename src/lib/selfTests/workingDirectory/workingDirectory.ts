@@ -5,7 +5,7 @@ import { showChatList } from '../frame/loading'
 import { pageCode } from '../frame/pageCode'
 import steps from './workingDirectory.page.js?raw'
 
-/** A folder that is chosen from a chat opens as a project, at the top of the list. */
+/** Tests that a folder chosen from a chat opens as a project, at the top of the list. */
 export const runWorkingDirectorySmoke: Driver = async run => {
   await showChatList(run)
   const folder =

@@ -1,4 +1,4 @@
-/** Times the synchronous file and process calls of the whole process, and logs the slow ones with their call site. */
+/** Times all synchronous file and process calls, and logs the slow ones with their call site. */
 import childProcess from 'node:child_process'
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
@@ -14,13 +14,13 @@ const BLOCKERS: [module: object, calls: string[]][] = [
   [fs, ['mkdirSync', 'copyFileSync', 'rmSync', 'unlinkSync']],
 ]
 
-/** Answers what takes the timing off again. */
+/** Returns the function that ends the timing. */
 export function instrumentMainProcessBlockers(logTelemetry: LogTelemetry, now = Date.now): () => void {
   let isTiming = false
 
   const timed = (api: string, call: Call): Call =>
     function layer(this: unknown, ...args) {
-      // Some of these call each other. The time is told once, under the name that our code used.
+      // Some of these functions call each other. Only the outer call is logged, with the name that our code used.
       if (isTiming) return call.apply(this, args)
       isTiming = true
       const startedAt = now()
@@ -41,7 +41,7 @@ export function instrumentMainProcessBlockers(logTelemetry: LogTelemetry, now = 
   )
   function install(wrap: typeof timed) {
     for (const { module, api, call } of originals) Reflect.set(module, api, wrap(api, call))
-    // Modules that have imported these by name follow only now.
+    // Updates the named imports in modules that are already loaded.
     syncBuiltinESMExports()
   }
   install(timed)

@@ -25,7 +25,7 @@ function monitored() {
   })
   monitor.setActive(true)
 
-  /** Lets one window pass, and answers the kinds that it logged. */
+  /** Simulates one window, and returns the kinds that it has logged. */
   async function window({ lag = 3000, cpu = 3000, slept = 0, where = '' } = {}) {
     logTelemetry.mockClear()
     blame.mockReturnValue(where)
@@ -36,7 +36,7 @@ function monitored() {
     await vi.advanceTimersByTimeAsync(10_000)
     return logTelemetry.mock.calls.map(([kind]) => kind)
   }
-  /** How many frozen windows pass before one is reported. */
+  /** The number of frozen windows before the first reported one. */
   async function skipped(count = 0): Promise<number> {
     return count > 5 || (await window()).length > 0 ? count : skipped(count + 1)
   }

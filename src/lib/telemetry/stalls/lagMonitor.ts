@@ -1,6 +1,6 @@
 /**
- * Measures in windows of ten seconds how long the main thread kept everybody waiting, and logs those in which it froze
- * with what it was doing. When to measure is for its owner to say.
+ * Measures in windows of ten seconds how long the main thread was blocked, and logs those in which it froze, with the
+ * cause. The owner decides when to measure.
  */
 import { type IntervalHistogram, monitorEventLoopDelay } from 'node:perf_hooks'
 import type { StallAttribution } from '../../security/stallAttribution'
@@ -12,11 +12,11 @@ import { FRAMES_MAX_CHARS, stallProfileTopFrames } from './topFrames'
 export const MAIN_LOOP_LAG_WINDOW_MS = 10_000
 export const MAIN_LOOP_LAG_REPORT_MS = 250
 const DELAY_RESOLUTION_MS = 50
-/** Nothing of ours takes this long: the computer dozed. */
+/** Our own code never takes this long, so the computer must have slept. */
 const LAG_ARTIFACT_CAP_MS = 45_000
-/** The wall clock runs on in a sleep. This far ahead of the other one, it tells of one. */
+/** The wall clock continues during sleep. If it is this far ahead of the monotonic clock, the computer has slept. */
 const CLOCK_GAP_MS = 5000
-/** Windows that aren't reported, because everything is slow then. */
+/** The number of windows that aren't reported, as everything is slow then. */
 const SKIPPED = { atLaunch: 3, afterWaking: 2, whenActivated: 1, afterSleep: 1 }
 
 export interface LagMonitorNeeds {
@@ -35,7 +35,7 @@ export interface Clocks {
 
 export interface LagMonitor {
   setActive(active: boolean): void
-  /** The computer has woken, or its screen was unlocked. */
+  /** Called when the computer has woken, or its screen was unlocked. */
   grace(): void
 }
 
@@ -72,8 +72,8 @@ export function createMainLoopLagMonitor({
   }
 
   /**
-   * Starting the profiler is a stall of its own, and a person who has just come is waiting for things. So it rests
-   * during the first window, which is never reported.
+   * Starting the profiler itself blocks the thread, and a person who has just come back wants to continue. So it starts
+   * after the first window, which is never reported.
    */
   function endWindow() {
     const maxLagMs = reportWindow()
@@ -90,7 +90,7 @@ export function createMainLoopLagMonitor({
     isProfiling = false
   }
 
-  /** Answers how long the thread froze, when it did. */
+  /** Returns how long the thread was frozen, if it was. */
   function reportWindow(): number | undefined {
     const maxLagMs = Math.round(delays.max / 1e6)
     const p95LagMs = Math.round(delays.percentile(95) / 1e6)
@@ -114,7 +114,7 @@ export function createMainLoopLagMonitor({
     }
   }
 
-  /** Each profile covers one window. That of a freeze is logged. */
+  /** Each profile covers one window, and is logged only for a freeze. */
   function reportProfile(maxLagMs: number | undefined) {
     const profile = profiler?.take()
     const frames = profile && maxLagMs && stallProfileTopFrames(profile).slice(0, FRAMES_MAX_CHARS)

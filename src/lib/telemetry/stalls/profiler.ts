@@ -1,22 +1,22 @@
 import type { Profiler } from 'node:inspector'
 
 /**
- * The shortest freeze that is reported still gives ten samples. Each one wakes two threads, all day long: at 10 ms the
- * sampling alone took as much of the processor as an idle main process may take.
+ * Gives ten samples even for the shortest reported freeze. Each sample wakes two threads: at 10 ms, sampling alone took
+ * as much processor time as an idle main process may take.
  */
 const SAMPLING_INTERVAL_MS = 25
 
 export interface CpuProfiler {
   start(): void
-  /** What was sampled since the start or the last take. Sampling goes on. */
+  /** The samples since the start or the last call. Sampling continues. */
   take(): Profiler.Profile | undefined
   stop(): void
 }
 
 /**
- * The runtime's sampling profiler for this thread; null on a runtime that was built without one. Each start from rest
- * walks the whole heap, which is a stall of its own. So a profile begins before the one before it ends, and only the
- * console's profiles can overlap.
+ * The runtime's sampling profiler for this thread; null on a runtime that was built without one. Each cold start walks
+ * the whole heap, which blocks the thread. So the next profile starts before the last one ends, which only the
+ * console's profiles allow.
  */
 export async function openProfiler(): Promise<CpuProfiler | null> {
   const inspector = await import('node:inspector').catch(() => null)
@@ -32,7 +32,7 @@ export async function openProfiler(): Promise<CpuProfiler | null> {
 
   function end(number: number) {
     let profile: Profiler.Profile | undefined
-    // On its own thread, the session hears of it before the call returns.
+    // On the same thread, this event arrives before the call returns.
     session.once('Profiler.consoleProfileFinished', ({ params }) => {
       profile = params.profile
     })

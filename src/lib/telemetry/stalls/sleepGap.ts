@@ -1,6 +1,6 @@
 /**
- * A computer that slept makes timers late just as a blocked thread does, and a Mac tells nobody of its short wakes in
- * the dark. The two are told apart at once by the processor time that was used, and afterwards by the Mac's power log.
+ * Timers are late after a sleep just as after a blocked thread, and a Mac doesn't report its short wakes in the dark.
+ * The two are distinguished at once by the used processor time, and later by the Mac's power log.
  */
 
 import { numberOf } from '../../base/json/fields'
@@ -11,7 +11,7 @@ export const IDLE_GAP_MIN_MS = 2000
 export const IDLE_GAP_MAX_CPU_SHARE = 0.25
 const SLEEP_SLACK_MS = 3000
 const SLEEP_COVERS_LAG_SHARE = 0.5
-/** What a row covers that doesn't say so itself: one window of the lag monitor. */
+/** The period that a row covers by default: one window of the lag monitor. */
 const LEAD_IN_MS = 10_000
 const PMSET_TIMEOUT_MS = 30_000
 const PMSET_MAX_BUFFER = 64 * 1024 * 1024
@@ -32,7 +32,7 @@ export interface SleepWindow {
 export interface LagWindow {
   maxLagMs: number
   cpuMs: number | null
-  /** A handler is known to have run long. */
+  /** A handler is known to have blocked the thread. */
   blamed: boolean
 }
 
@@ -47,7 +47,7 @@ export const looksLikeIdleGap = ({ maxLagMs, cpuMs, blamed }: LagWindow): boolea
 export const cpuMsFromUsage = ({ user = Number.NaN, system = Number.NaN }: Partial<NodeJS.CpuUsage>) =>
   numberOf((user + system) / 1000)
 
-/** Whether a row of the lag monitor ended at the wake from a sleep that was long enough to explain it. */
+/** Whether a row of the lag monitor ended with the wake from a sleep long enough to explain it. */
 export function rowSpansSleep(row: Record<string, unknown>, windows: readonly SleepWindow[]): boolean {
   const ts = numberOf(row.ts)
   const lagMs = numberOf(row.maxLagMs)
@@ -66,7 +66,7 @@ export interface PowerLogNeeds {
   runProcessCapture: RunProcessCapture
 }
 
-/** The log knows nothing of the time before `from`. Null where there is no log to read. */
+/** The log has no entries before `from`. Null if there is no readable log. */
 export async function loadMacSleepWindows({
   machine,
   runProcessCapture,

@@ -38,7 +38,7 @@ test("the runtime's profiler finds the function that holds the thread", async ()
   profiler.start()
   holdTheThread()
   expect(stallProfileTopFrames(profiler.take()!)).toContain('holdTheThread@stalls/topFrames.test.ts')
-  // A busy machine may hand in its last samples late.
+  // On a busy machine, the last samples may arrive late.
   await expect.poll(() => stallProfileTopFrames(profiler.take()!)).not.toContain('holdTheThread')
   profiler.stop()
 })

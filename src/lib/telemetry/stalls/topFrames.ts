@@ -7,11 +7,14 @@ const MAX_FRAMES = 5
 const MAX_CALLER_DEPTH = 64
 const NO_WORK = ['(root)', '(program)', '(idle)']
 
-/** Where a profile spent its time, the hottest first: "parse@dist/main.js:12x40 | open@:0x9 <= load@dist/main.js:7". */
+/**
+ * The functions in which a profile spent most time, hottest first: "parse@dist/main.js:12x40 | open@:0x9 <=
+ * load@dist/main.js:7".
+ */
 export function stallProfileTopFrames({ nodes }: { nodes: Frame[] }, maxChars = FRAMES_MAX_CHARS): string {
   const parents = new Map(nodes.flatMap(node => (node.children ?? []).map(child => [child, node] as const)))
 
-  /** The runtime's own frames say little without the code that called them. */
+  /** The runtime's own functions mean little without their caller in our code. */
   function callerOf(frame: Frame): string {
     if (frame.callFrame.url || frame.callFrame.functionName === '(garbage collector)') return ''
     let caller = parents.get(frame.id)
