@@ -2,7 +2,7 @@
 import type { KeyStroke, Modifiers } from './page/keyStroke'
 
 export interface Accelerator extends Modifiers {
-  /** As a keyboard event names it, in lower case. */
+  /** The key's name as in a keyboard event, in lower case. */
   key: string
 }
 
@@ -41,7 +41,7 @@ export function isPressed({ key, control, alt, shift, meta }: Accelerator, strok
   const typed = stroke.key.toLowerCase()
   // Which signs need Shift depends on the keyboard. The plus shares its key with the equals sign on many.
   if (/^[^a-z\d ]$/.test(key)) return typed === key || (key === '+' && typed === '=')
-  // With Option held, or in another alphabet, a key types something else than it is called.
+  // With Option held, or in another alphabet, a key types something other than its own letter.
   const engraved = /^[a-z]$/.test(typed) ? typed : stroke.code.replace(/^(Key|Digit)/, '').toLowerCase()
   return stroke.shift === shift && (typed === key || engraved === key)
 }

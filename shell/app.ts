@@ -20,18 +20,21 @@ interface AppEvents {
   'will-finish-launching': []
   ready: []
   'window-all-closed': []
-  /** The browser ended without having been told to, and the windows with it. */
+  /** The browser ended without having been told to, and all windows with it. */
   'browser-lost': []
   /** On macOS: the application's icon was clicked. */
   activate: []
-  /** The person chose to quit. Prevented, nothing happens; a quit that anybody else asks for isn't told here. */
+  /**
+   * The person chose to quit. If a listener prevents it, nothing happens. A quit for any other reason doesn't emit
+   * this.
+   */
   'quit-chosen': [event: ShellEvent]
   'before-quit': [event: ShellEvent]
   'will-quit': [event: ShellEvent]
   quit: [event: ShellEvent, exitCode: number]
   'second-instance': [event: ShellEvent, argv: string[], workingDirectory: string]
   'open-url': [event: ShellEvent, url: string]
-  /** From the file manager of macOS, which knows only bundled applications. */
+  /** The file manager of macOS opened a file with the application. It does so only for bundled applications. */
   'open-file': [event: ShellEvent, path: string]
   'web-contents-created': [event: ShellEvent, webContents: WebContents]
   'browser-window-created': [event: ShellEvent, window: BrowserWindow]
@@ -48,7 +51,7 @@ let quitting = false
 const instance = createSingleInstance({
   userData: () => getPath('userData'),
   async secondInstance(argv, workingDirectory) {
-    // A copy can be refused while this one still starts and nobody listens yet.
+    // Another copy can start, and be refused, while this one still starts and nobody listens yet.
     await app.whenReady()
     app.emit('second-instance', new ShellEvent(), argv, workingDirectory)
     openLinks(argv)
@@ -61,7 +64,7 @@ class App extends EventEmitter<AppEvents> {
   readonly setPath = setPath
   readonly setAsDefaultProtocolClient = setAsDefaultProtocolClient
   readonly requestSingleInstanceLock = instance.requestSingleInstanceLock
-  /** To be called once this copy is sure to end: a new one then waits for that instead of handing over to it. */
+  /** To be called once this copy is sure to end: a new copy then waits for that instead of handing over to it. */
   readonly letNextCopyWait = instance.letNextCopyWait
   readonly isPackaged = isPackaged
   readonly dock = dock
@@ -78,7 +81,7 @@ class App extends EventEmitter<AppEvents> {
     return ready ? Promise.resolve() : new Promise(resolve => this.once('ready', resolve))
   }
 
-  /** Asks the listeners, closes the windows, asks once more and ends the process. */
+  /** Asks the listeners, closes the windows, asks the listeners once more and ends the process. */
   quit(): void {
     if (quitting) return
     const asked = new ShellEvent()
@@ -88,7 +91,7 @@ class App extends EventEmitter<AppEvents> {
     void leave()
   }
 
-  /** From a menu. */
+  /** Quits because the person chose "Quit" in a menu. */
   quitChosen(): void {
     const chosen = new ShellEvent()
     this.emit('quit-chosen', chosen)
@@ -108,7 +111,8 @@ app.on('browser-window-created', (_event, window) => keepBadge(window))
 
 beforeReady(async engine => engine.onActivate(() => app.emit('activate')))
 
-// Its windows are told of as closed only after this. One that dies before the application is ready is a failed start.
+// The windows report that they closed only after this. A browser that ends before the application is ready is a failed
+// start.
 beforeReady(async ({ closed }) => void closed.then(() => ready && !quitting && app.emit('browser-lost')))
 
 void engineStarted.then(() => {
@@ -136,7 +140,7 @@ async function leave() {
     }),
   ).then(() => true)
   const inTime = () => Promise.race([closed, sleep(CLOSE_PATIENCE_MS)])
-  // A page that hangs, or a question that the browser asks over it, must not keep the application.
+  // A page that hangs, or a question that the browser asks over it, must not keep the application from quitting.
   if (!(await inTime())) {
     await endEngine()
     await inTime()
@@ -157,7 +161,9 @@ async function endEngine() {
   await engine?.quit()
 }
 
-/** Elsewhere than on macOS a link is an argument of the program that opens it. */
+/**
+ * Emits `open-url` for links in the arguments. Except on macOS, a system passes a link to the program as an argument.
+ */
 function openLinks(argv: string[]) {
   for (const argument of argv.slice(2))
     if (/^[a-z][a-z\d+.-]*:\/\//i.test(argument)) app.emit('open-url', new ShellEvent(), argument)

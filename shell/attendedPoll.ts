@@ -1,19 +1,22 @@
 /**
- * Polls for what the browser doesn't tell and mostly the person changes, such as a window's place. Each look wakes
- * several processes, so they are frequent only while the person is at the application's windows.
+ * Polls for what the browser doesn't report and mostly the person changes, such as a window's position. Each look wakes
+ * several processes, so the looks are frequent only while the person is using the application's windows.
  */
 
-/** So many looks follow the person's last sign. After them, one comes in the time of as many. */
+/**
+ * How many frequent looks follow the person's last sign of activity. After them, the looks come this many times more
+ * rarely.
+ */
 const BRISK_LOOKS = 10
 
 const wakers = new Set<() => void>()
 
-/** The person types or points in a window, or one has changed its size or the focus. */
+/** Call this when the person types or points in a window, or when a window's size or focus has changed. */
 export function noteAttention(): void {
   for (const wake of wakers) wake()
 }
 
-/** Answers what ends the poll. It keeps no process alive. */
+/** Returns a function that ends the poll. The poll keeps no process alive. */
 export function pollWhileAttended(look: () => unknown, everyMs: number): () => void {
   let looksLeft = BRISK_LOOKS
   let timer = setTimeout(tick, everyMs).unref()

@@ -1,4 +1,4 @@
-/** A window that belongs to another: it opens over it, stays in front of it and goes with it. */
+/** A window that belongs to another one: it opens over that window, stays in front of it and closes with it. */
 import type { EngineWindow } from './browser/engine'
 import { gone } from './browser/targets'
 import type { Rectangle, Size } from './geometry'
@@ -12,8 +12,9 @@ export const centred = ({ width, height }: Size, over: Rectangle): Rectangle => 
 })
 
 /**
- * The click that brings the parent forward still reaches its page. One whose input the browser ignores doesn't hear of
- * the focus either, and its child would stay behind it.
+ * Keeps a child window in front of its parent. The parent's page must still get the click that brings the parent
+ * forward: if the browser ignored its input, the page wouldn't notice the focus either, and the child would stay
+ * behind.
  */
 export function keepInFront(window: EngineWindow, parent: Pick<BrowserWindow, 'isDestroyed' | 'on' | 'off'>) {
   const comeForward = () => void window.page.send('Page.bringToFront').catch(gone)

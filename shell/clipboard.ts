@@ -1,6 +1,6 @@
 /**
- * The system's clipboard, for plain text. The browser reaches it and answers later, so unlike Electron's these
- * functions return promises. Code that awaits them runs on either.
+ * The system's clipboard, for plain text. Only the browser can access it, and answers later, so unlike Electron's these
+ * functions return promises. Code that awaits them works with both.
  */
 import type { ProtocolSession } from './browser/protocolPipe'
 import { evaluate } from './evaluate'
@@ -22,9 +22,9 @@ export const clipboard = {
     if (!copied) throw new Error('The text could not be put on the clipboard.')
   },
 
-  /** Empty when the clipboard holds no text. */
+  /** Returns an empty text if the clipboard holds no text. */
   readText(): Promise<string> {
-    // One after another: all of them paste into the same page.
+    // The calls run one after another, because all of them paste into the same page.
     const text = lastRead.then(paste, paste)
     lastRead = text
     return text

@@ -1,26 +1,32 @@
 import { execFile } from 'node:child_process'
 
-/** A program of the system's, with arguments that no shell ever reads. */
+/** A program of the system, with arguments that are never interpreted by a shell. */
 export interface Command {
   program: string
   args: string[]
   env?: Record<string, string>
 }
 
-/** The script finds what it works on in `$env:INPUT`, where nothing of it can become part of the script. */
+/**
+ * Returns a command that runs a PowerShell script. The script finds its input in `$env:INPUT`, where no part of it can
+ * become part of the script.
+ */
 export const powerShell = (script: string, input = ''): Command => ({
   program: 'powershell.exe',
   args: ['-NoProfile', '-NonInteractive', '-Command', `$ErrorActionPreference = 'Stop'; ${script}`],
   env: { INPUT: input },
 })
 
-/** The same for macOS: the script's `run` gets the values. */
+/** Returns a command that runs a script on macOS. The script's `run` gets the values. */
 export const macScript = (script: string, ...values: string[]): Command => ({
   program: 'osascript',
   args: ['-l', 'JavaScript', '-e', script, '--', ...values],
 })
 
-/** What the program prints. A failure carries its exit `code` and its own words, and nothing of its input. */
+/**
+ * Runs a command and returns what it prints. An error carries the exit `code` and the program's own message, but
+ * nothing of its input.
+ */
 export function outputOf({ program, args, env }: Command, input = ''): Promise<string> {
   return new Promise((resolve, reject) => {
     const child = execFile(
@@ -33,7 +39,7 @@ export function outputOf({ program, args, env }: Command, input = ''): Promise<s
         reject(Object.assign(new Error(message), { code: error.code }))
       },
     )
-    // A program that ends without reading has said why.
+    // If a program ends without reading its input, its exit code and output tell why.
     child.stdin?.on('error', () => {}).end(input)
   })
 }

@@ -1,9 +1,11 @@
-/** Switches for the browser, gathered until it starts, and those with which the application itself was started. */
+/**
+ * Switches for the browser, collected until it starts, and the switches with which the application itself was started.
+ */
 
 const appended = new Map<string, string>()
 
 export const commandLine = {
-  /** Has to come before the browser starts. A later value replaces an earlier one. */
+  /** Must be called before the browser starts. A later value replaces an earlier one. */
   appendSwitch(name: string, value = ''): void {
     appended.set(name, value)
   },
@@ -11,7 +13,7 @@ export const commandLine = {
   getSwitchValue: (name: string): string => appended.get(name) ?? given(name) ?? '',
 }
 
-/** As the browser takes them. */
+/** Returns the switches in the form that the browser takes. */
 export const appendedSwitches = (): string[] =>
   [...appended].map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`))
 

@@ -1,6 +1,6 @@
 /**
- * A page's content policy may know only its own sources. Its line to the main process is added to them, and where it
- * lets pictures come from the disk, the address under which the shell shows those.
+ * Adds the shell's addresses to a page's content policy, which may allow only the page's own sources: the line to the
+ * main process and, if the policy allows pictures from the disk, the address under which the shell shows them.
  */
 import { PICTURE_ORIGIN } from './addresses'
 import type { ResponseHeaders } from './session'
@@ -23,7 +23,7 @@ function withSource(policy: string, address: string): string {
   const directives = policy.split(';').map(directive => directive.trim())
   const named = (name: string) =>
     directives.findIndex(directive => directive.split(/\s/, 1)[0]?.toLowerCase() === name)
-  // A sandboxed document runs what isn't the application's, and has no business with the main process.
+  // A sandboxed document runs foreign code, which must not reach the main process.
   if (named('sandbox') >= 0) return policy
   const connect = named('connect-src')
   const fallback = named('default-src')

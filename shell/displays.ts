@@ -1,12 +1,12 @@
-/** Which display something lies on, and what has changed when displays come and go. */
+/** Tells on which display something lies, and what has changed when displays are connected or removed. */
 import type { Point, Rectangle } from './geometry'
 
 export interface Display {
   id: number
   bounds: Rectangle
-  /** Without the system's bars. */
+  /** The display's area without the system's bars. */
   workArea: Rectangle
-  /** How many dots of the display make a pixel. */
+  /** How many physical pixels make one pixel of a page. */
   scaleFactor: number
 }
 
@@ -37,7 +37,7 @@ const METRICS = ['bounds', 'workArea', 'scaleFactor'] as const
 export const nearestDisplay = (displays: Display[], point: Point): Display =>
   best(displays, ({ bounds }) => -distance(bounds, point))
 
-/** The display that holds most of the rectangle; the nearest one when none holds any. */
+/** Returns the display that holds most of the rectangle, or the nearest one if none holds any of it. */
 export function matchingDisplay(displays: Display[], rectangle: Rectangle): Display {
   const match = best(displays, ({ bounds }) => sharedArea(bounds, rectangle))
   if (sharedArea(match.bounds, rectangle) > 0) return match

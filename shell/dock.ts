@@ -1,4 +1,6 @@
-/** The application's icon in the dock or the task bar. It is the icon of its windows, so it is reached through one. */
+/**
+ * The application's icon in the dock or the task bar. It belongs to the windows, so the shell changes it by way of one.
+ */
 import { openWindows } from './openWindows'
 import type { BrowserWindow } from './window'
 import { surfaceOf } from './windowSurface'
@@ -8,24 +10,24 @@ let lastBounce = 0
 
 export const dock = {
   getBadge: (): string => badge,
-  /** A number is shown as it is, any other text as a dot; the empty text takes the badge away. */
+  /** Shows a number as it is and any other text as a dot; an empty text removes the badge. */
   setBadge(text: string): void {
     badge = text
     const [window] = openWindows
     if (window) showBadge(window)
   },
 
-  /** Asks for the person's attention without taking the focus. Answers -1 where that can't be done. */
+  /** Asks for the person's attention without taking the focus. Returns -1 if that isn't possible. */
   bounce(_kind?: 'informational'): number {
-    // macOS lets no program bounce the icon of another, and ours is the browser's.
+    // On macOS no program can bounce another program's icon, and our icon is the browser's.
     if (process.platform !== 'linux' || [...openWindows].some(window => window.isFocused())) return -1
-    // Nor does every Linux desktop offer a way.
+    // Some Linux desktops can't do it either.
     import('./system/attention').then(({ demandAttention }) => demandAttention()).catch(() => {})
     return ++lastBounce
   },
 }
 
-/** For a badge that was set while no window was open. */
+/** Shows a badge on a new window that was set while no window was open. */
 export function keepBadge(window: BrowserWindow): void {
   window.once('ready-to-show', () => badge && showBadge(window))
 }

@@ -1,6 +1,6 @@
 /**
- * What pages download. The browser receives every file in a folder of its own; when it is whole it is moved to where
- * the application, or the person, wants it.
+ * Files that pages download. The browser saves every file in a folder of its own. When the file is complete, it is
+ * moved to where the application, or the person, wants it.
  */
 import { randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
@@ -26,10 +26,10 @@ export interface DownloadItem extends EventEmitter<DownloadEvents> {
   /** The name that the site suggests. */
   getFilename(): string
   getReceivedBytes(): number
-  /** 0 while it isn't known. */
+  /** 0 while the size isn't known. */
   getTotalBytes(): number
   getSavePath(): string
-  /** These two count only while `will-download` is told. With options and no path, the person is asked. */
+  /** These two have an effect only during `will-download`. If options but no path are set, the person is asked. */
   setSavePath(path: string): void
   setSaveDialogOptions(options: SaveDialogOptions): void
   cancel(): void
@@ -39,7 +39,7 @@ type Browser = EnginePage['browser']
 
 const watched = new WeakMap<Browser, Promise<unknown>>()
 
-/** Once for each browser, however often it is called. */
+/** Prepares a browser for downloads. Further calls for the same browser do nothing. */
 export function watchDownloads(
   { browser, profileFolder }: EnginePage,
   ownerOfFrame: (frameId: string) => WebContents | undefined,
@@ -51,7 +51,7 @@ export function watchDownloads(
     void download({ browser, guid, url, file, name: basename(suggestedFilename) }, ownerOfFrame(frameId))
   })
   const ready = Promise.all([
-    // What an earlier run left half done. It only takes room.
+    // Incomplete files of an earlier run only take up room.
     rm(folder, { recursive: true, force: true }).catch(() => {}),
     browser.send('Browser.setDownloadBehavior', {
       behavior: 'allowAndName',
@@ -90,7 +90,7 @@ async function download({ browser, guid, url, name, file }: Incoming, owner: Web
     },
     cancel() {
       cancelled = true
-      // One that is whole already is thrown away below.
+      // If the file is complete already, it is deleted below.
       browser.send('Browser.cancelDownload', { guid }).catch(() => {})
     },
   })
@@ -108,7 +108,7 @@ async function download({ browser, guid, url, name, file }: Incoming, owner: Web
   owner?.session.emit('will-download', asked, item, owner)
   if (!owner || asked.defaultPrevented) item.cancel()
   const state = await save().catch((): EndState => 'interrupted')
-  // What can't be removed now goes at the next start.
+  // If the file can't be deleted now, the next start does it.
   await rm(file, { force: true }).catch(() => {})
   item.emit('done', new ShellEvent(), state)
 
@@ -130,8 +130,9 @@ const asking = new WeakMap<WebContents, Promise<string>>()
 const declined = new WeakSet<WebContents>()
 
 /**
- * A page may begin any number of downloads. Their questions come one after the other, and a "Cancel" is meant for all
- * that wait; after it, the page asks again only when the person has pressed something there.
+ * Asks the person where to save a file. A page may begin any number of downloads. Their questions come one after the
+ * other, and "Cancel" holds for all that wait. After it, the page asks again only when the person has clicked something
+ * there.
  */
 function askWhere(page: WebContents, question: SaveDialogOptions): Promise<string> {
   const before = asking.get(page)
@@ -155,7 +156,7 @@ async function move(from: string, to: string) {
   await rename(from, to).catch(() => copyWhole(from, to))
 }
 
-/** To another disk a file can only be copied. Until all of it is there, it has another name. */
+/** Copies a file, because it can't be moved to another disk. Until the copy is complete, it has another name. */
 async function copyWhole(from: string, to: string) {
   const part = join(dirname(to), `${randomUUID()}.part`)
   try {

@@ -2,15 +2,15 @@ import type { Protocol } from 'devtools-protocol'
 import type { ProtocolSession } from './browser/protocolPipe'
 
 /**
- * Runs our own code in a page, as if the person had just acted there. The answer is what it leaves or promises. In a
- * named world it shares the page's elements but none of its objects.
+ * Runs our own code in a page, as if the person had just acted there. Returns the code's result, after waiting for a
+ * promise. In a named world, the code shares the page's elements but none of its objects.
  */
 export async function evaluate(page: ProtocolSession, expression: string, world?: string): Promise<unknown> {
   const contextId = world === undefined ? undefined : await contextOf(page, world)
   return answerOf(page, { expression, contextId, userGesture: true })
 }
 
-/** The same for any code: without the gesture the page can't do what only the person may start. */
+/** Runs any code in a page. Without `userGesture`, the code can't do what only the person may start. */
 export async function answerOf(
   page: ProtocolSession,
   code: Pick<Protocol.Runtime.EvaluateRequest, 'expression' | 'contextId' | 'userGesture'>,

@@ -1,4 +1,4 @@
-/** The first argument of the shell's listeners. Some things don't happen when a listener says so. */
+/** The first argument of the shell's listeners. With it, a listener can prevent some events' usual effect. */
 export class ShellEvent {
   defaultPrevented = false
 

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../test/support/temporaryFolder'
 import { shell } from './external'
 
-/** A desktop whose opener writes down what it got, one argument a line, and ends with the given code. */
+/** Sets up a desktop whose opener saves its arguments, one per line, and ends with the given code. */
 function desktopThatOpens(exitCode: number) {
   const folder = temporaryFolder()
   for (const name of ['open', 'xdg-open']) {

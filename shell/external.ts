@@ -1,6 +1,7 @@
 /**
- * Hands things over to the person's other programs: links to their browser, files to whatever opens them, folders to
- * the file manager. What is opened travels as an argument of its own or in the environment, never in a command line.
+ * Opens things in the person's other programs: links in their browser, files in the program for them, folders in the
+ * file manager. What is opened is passed as an argument of its own or in the environment, never as part of a command
+ * line.
  */
 import { spawn } from 'node:child_process'
 import { dirname, resolve } from 'node:path'
@@ -9,10 +10,10 @@ import { type Command, macScript, outputOf, powerShell } from './command'
 import { macLinkOpener } from './macLinks'
 
 interface Desktop {
-  /** `id` names an application, where the system has such names. */
+  /** `id` is an application's bundle id, on a Mac only. */
   openLink(url: string, id?: string): Command | Promise<Command>
   openPath(path: string): Command
-  /** The second way is tried when the first one fails. */
+  /** Commands that show a file in its folder. The second one is tried if the first one fails. */
   reveal(path: string): Command[]
   trash(path: string): Command
   beep: Command
@@ -47,7 +48,7 @@ const linux: Desktop = {
         '--dest=org.freedesktop.FileManager1',
         '/org/freedesktop/FileManager1',
         'org.freedesktop.FileManager1.ShowItems',
-        // A comma would begin the next item of the list.
+        // A comma would begin the list's next item.
         `array:string:${pathToFileURL(path).href.replaceAll(',', '%2C')}`,
         'string:',
       ],
@@ -78,14 +79,14 @@ const desktop = { darwin: mac, win32: windows }[process.platform as string] ?? l
 
 export const shell = {
   /**
-   * Opens a link with the person's own program for it, or on a Mac with the one of that bundle id. Fails when there is
-   * none.
+   * Opens a link with the person's own program for it, or on a Mac with the application of the given bundle id. Fails
+   * if there is none.
    */
   async openExternal(url: string, { macApplication }: { macApplication?: string } = {}): Promise<void> {
     await run(await desktop.openLink(new URL(url).href, macApplication))
   },
 
-  /** Opens a file or folder as a double click would. Answers what went wrong, or nothing. */
+  /** Opens a file or folder as a double click would. Returns the error message, or an empty text. */
   async openPath(path: string): Promise<string> {
     try {
       await run(desktop.openPath(resolve(path)))
@@ -102,9 +103,9 @@ export const shell = {
       .catch(unanswered)
   },
 
-  /** Moves a file or folder to the system's trash. Where that can't be done it fails, and nothing is deleted. */
+  /** Moves a file or folder to the system's trash. If that isn't possible, it fails and deletes nothing. */
   async trashItem(path: string): Promise<void> {
-    // The empty path would mean the working folder.
+    // An empty path would mean the working folder.
     if (!path) throw new TypeError('No file was named.')
     await outputOf(desktop.trash(resolve(path)))
   },
@@ -114,15 +115,18 @@ export const shell = {
   },
 }
 
-// Nobody waits to hear that the machine has no file manager or no sound.
+// Ignored errors: the machine may have no file manager or no sound.
 const unanswered = () => {}
 
-/** Some openers stay for as long as what they opened; by then they have told what they couldn't open. */
+/**
+ * After this long, the thing counts as opened. Some openers run as long as the program that they started, but they
+ * report an error before that.
+ */
 const OPENED_AFTER_MS = 3000
 
 function run({ program, args, env }: Command): Promise<void> {
   return new Promise((opened, failed) => {
-    // On its own, so that what the person opened doesn't end with the application.
+    // The process is detached, so that what the person opened doesn't end with the application.
     const child = spawn(program, args, {
       env: { ...process.env, ...env },
       stdio: 'ignore',

@@ -1,20 +1,21 @@
 /**
- * A lock on a file that the system takes back the moment its holder ends, however it ends. This is plain JavaScript
- * without any package: `npm start` takes one before it has installed anything, and where a package can't be compiled,
- * a second copy must still not work on the first one's data.
+ * A lock on a file that the system releases the moment its holder ends, for whatever reason. This is plain JavaScript
+ * without any package: `npm start` needs a lock before it has installed anything. And if a package can't be compiled, a
+ * second copy must still not work on the first one's data.
  */
 import { closeSync, constants, openSync, statSync } from 'node:fs'
 import { createServer } from 'node:net'
 
-/** How long a holder that is just ending may keep the next one waiting. */
+/** How long to wait for a lock whose holder may just be ending. */
 const PATIENCE_MS = 100
 const BETWEEN_TRIES_MS = 10
 
-/** Opens a file only if it can be locked at once. Node.js has no name for these. */
+/** Flags that open a file only if it can be locked at once. Node.js has no names for them. */
 const LOCKING = { darwin: 0x20 | 0x4, win32: 0x10000000 }
 
 /**
- * Answers what gives the lock back sooner, or null when somebody else holds it. Fails when the folder allows no locks.
+ * Locks a file. Returns a function that releases the lock, or null if another process holds it. Fails if the folder
+ * allows no locks.
  * @param {string} path
  * @returns {(() => void) | null}
  */
@@ -42,14 +43,14 @@ function lockByOpening(path) {
 }
 
 /**
- * Linux locks no file for Node.js, but gives an address in memory to one process only.
+ * Locks a file on Linux, where Node.js can't do it. But an address in memory can belong to only one process.
  * @param {string} path
  */
 function lockByAddress(path) {
   closeSync(openSync(path, 'a', 0o600))
   const { dev, ino } = statSync(path)
   const holder = createServer(caller => caller.destroy())
-  // One that is taken is told at once, and a second time in this way.
+  // `listening` already tells whether the address is taken. This error reports it once more.
   holder.on('error', () => {})
   holder.listen(`\0nuvro-lock-${dev}-${ino}`)
   if (!holder.listening) return null

@@ -1,6 +1,6 @@
 /**
- * The loopback server behind the application's and the shell's address. Anybody on the machine can ask it, so it
- * serves two folders that hold nothing of the person's, and does nothing else.
+ * The loopback server behind the application's and the shell's address. Anybody on the machine can send it requests, so
+ * it serves only two folders, which hold nothing of the person's.
  */
 import { once } from 'node:events'
 import { readFile, stat } from 'node:fs/promises'
@@ -13,7 +13,7 @@ import { hostDocument } from './browser/hostDocument'
 import { mediaType } from './mediaType'
 import { appPath } from './paths'
 
-/** For every document and worker to which the application gives no policy of its own. */
+/** The content policy of every document and worker to which the application gives none of its own. */
 const POLICY = [
   "default-src 'self'",
   "img-src 'self' data: blob:",
@@ -27,7 +27,7 @@ const folders = new Map([[SHELL_ORIGIN, hostFolder]])
 const loadedHosts = new Set<string>()
 let port: Promise<number> | undefined
 
-/** Makes the folder of this page the application's files, and answers the page's address. */
+/** Serves the folder of this page as the application's files, and returns the page's address. */
 export function servePage(file: string): string {
   folders.set(APPLICATION_ORIGIN, dirname(resolve(file)))
   return `${APPLICATION_ORIGIN}/${encodeURIComponent(basename(file))}`
@@ -57,7 +57,8 @@ async function answer({ method, url, headers }: IncomingMessage, response: Serve
   if (`${origin}${pathname}` === EMPTY_PAGE)
     return response.writeHead(200, { 'Content-Type': 'text/html' }).end()
 
-  // A host that was loaded anew would have lost its views. It gets no answer, and its window stops the load.
+  // If a host were reloaded, it would lose its views. So a second request gets no answer, and the window stops the
+  // load.
   const host = origin === SHELL_ORIGIN && searchParams.get('host')
   if (host && loadedHosts.has(host)) return
   if (host) loadedHosts.add(host)
@@ -70,11 +71,11 @@ async function answer({ method, url, headers }: IncomingMessage, response: Serve
   const { mtimeMs, size } = await stat(file)
   const about = {
     'Content-Type': mediaType(file),
-    // The build names these after their content, so the next start needn't ask for them.
+    // The build names these files after their content, so the next start needn't ask for them again.
     'Cache-Control': pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     ETag: `"${mtimeMs}-${size}"`,
   }
-  // What the browser has compiled stays good for as long as its copy does.
+  // As long as the browser keeps its copy of a file, it also keeps the compiled code.
   if (headers['if-none-match'] === about.ETag) return response.writeHead(304, about).end()
   const content = await readFile(file)
   return response.writeHead(200, about).end(content)

@@ -1,16 +1,19 @@
-/** Searching a page. A view has no search of the browser's, so the page's own `find` selects and the matches are counted. */
+/**
+ * Searches a page. A view doesn't have the browser's search, so the page's own `find` selects a match, and the matches
+ * are counted here.
+ */
 import type { ProtocolSession } from './browser/protocolPipe'
 import { evaluate } from './evaluate'
 
 export interface FindOptions {
   forward?: boolean
-  /** Goes on from the last match of the same text. */
+  /** If true, continues from the last match of the same text. */
   findNext?: boolean
 }
 
 export interface FoundInPage {
   matches: number
-  /** From 1; 0 without a match. */
+  /** The selected match, counted from 1. 0 if there is none. */
   activeMatchOrdinal: number
 }
 
@@ -26,7 +29,7 @@ export async function findInPage(
   )) as FoundInPage
 }
 
-// Runs in the page.
+// This script runs in the page.
 const find = `(text, forward, findNext) => {
   const matches = (document.body?.innerText ?? '').toLowerCase().split(text.toLowerCase()).length - 1
   const goesOn = findNext && globalThis.last?.text === text

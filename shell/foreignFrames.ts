@@ -1,9 +1,15 @@
-/** Frames of other sites run in processes of their own, where nothing that was set up for their page holds. */
+/**
+ * Prepares frames of other sites. They run in processes of their own, where nothing holds that was set up for their
+ * page.
+ */
 import type { EnginePage } from './browser/engineWindows'
 import type { ProtocolSession } from './browser/protocolPipe'
 import { gone } from './browser/targets'
 
-/** Each waits with its first script until it has been prepared. Answers the ids of those that there have been. */
+/**
+ * Calls `prepare` for each frame of another site before its first script runs. Returns the ids of all such frames so
+ * far.
+ */
 export function followForeignFrames(
   { page, session }: EnginePage,
   prepare: (frame: ProtocolSession, info: { url: string }) => Promise<unknown>,
@@ -20,10 +26,11 @@ export function followForeignFrames(
         follow(frame)
         prepare(frame, targetInfo).catch(gone)
       }
-      // Commands are taken in order, and some are answered only by a frame that runs.
+      // This mustn't wait for `prepare`: commands are handled in order, and some are answered only by a frame that
+      // runs.
       frame.send('Runtime.runIfWaitingForDebugger').catch(gone)
     })
-    // Workers are held too, whether they are asked for or not, and have to be let go.
+    // This holds back workers too, and they have to be released as well.
     parent
       .send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
       .catch(gone)

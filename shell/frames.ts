@@ -1,12 +1,12 @@
 /**
- * What a page's main frame and its child frames show right now. A frame that moves on to another document counts as a
- * new one, so that what the old document still says is never taken for the new one's.
+ * What a page's main frame and its child frames show right now. A frame that loads another document counts as a new
+ * frame, so that late messages of the old document are never taken for the new one's.
  */
 import type { Protocol } from 'devtools-protocol'
 import type { ProtocolSession } from './browser/protocolPipe'
 
 export interface WebFrameMain {
-  /** The document's address. It follows moves within the document. */
+  /** The document's address. It changes with navigation within the document. */
   readonly url: string
   readonly parent: WebFrameMain | null
   /** True once the frame has gone or shows another document. */
@@ -36,12 +36,12 @@ export class Frames {
     return this.#main
   }
 
-  /** The frame in which a script of ours runs, by the browser's number for the script's world. */
+  /** Returns the frame in which a script of ours runs. `id` is the browser's number for the script's world. */
   ofContext(id: number): WebFrameMain | undefined {
     return this.#frames.get(this.#contexts.get(id) ?? '')
   }
 
-  /** The main frame is there before it shows a document, and may only ever download. */
+  /** The main frame counts even before it shows a document: it may only ever download a file. */
   has(id: string): boolean {
     return id === this.#mainId || this.#frames.has(id)
   }

@@ -1,6 +1,6 @@
 /**
- * The desktop shell. What it offers has the names, signatures and order of events of Electron's API; what it doesn't
- * serve isn't there.
+ * The desktop shell. Its names, signatures and order of events are those of Electron's API; what the application
+ * doesn't need is left out.
  */
 export { app } from './app'
 export type { PopUp } from './browser/engineWindows'

@@ -1,18 +1,18 @@
-/** Keys and the mouse, played to a page as if the person had used them. */
+/** Sends keys and mouse events to a page as if the person had used them. */
 import type { EnginePage } from './browser/engineWindows'
 import type { Point } from './geometry'
 
 type Modifier = keyof typeof MODIFIERS
 
 export interface KeyboardInputEvent {
-  /** A key that types is three events: down, its character, up. */
+  /** A key that types a character is sent as three events: down, the character, up. */
   type: 'keyDown' | 'char' | 'keyUp'
   /** A character, or a name such as "Enter" or "Left". */
   keyCode: string
   modifiers?: Modifier[]
 }
 
-/** In the page's own pixels. */
+/** The position is in the page's own pixels. */
 export interface MouseInputEvent extends Point {
   type: 'mouseDown' | 'mouseUp' | 'mouseMove'
   button?: 'left' | 'middle' | 'right' | 'back' | 'forward'
@@ -37,7 +37,7 @@ const ALIASES: Record<string, string> = {
   Down: 'ArrowDown',
 }
 
-/** The browser acts on these numbers, not on the names. */
+/** The browser reacts to these numbers, not to the keys' names. */
 const KEY_NUMBERS: Record<string, number> = {
   Backspace: 8,
   Tab: 9,
@@ -61,7 +61,7 @@ export function sendInput({ page, withKeyboard }: EnginePage, event: InputEvent)
     const { type, x, y, button = type === 'mouseMove' ? 'none' : 'left', clickCount = 1 } = event
     const play = () =>
       page.send('Input.dispatchMouseEvent', { type: MOUSE[type], x, y, button, clickCount, modifiers })
-    // A click takes the focus, which goes back to where the person has it.
+    // A click moves the focus, which then goes back to where the person has it.
     return type === 'mouseMove' ? play() : withKeyboard(play)
   }
   const key = ALIASES[event.keyCode] ?? event.keyCode

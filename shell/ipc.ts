@@ -1,22 +1,22 @@
-/** Messages from the windows' pages. What is registered here answers them. */
+/** Messages from the windows' pages, and the listeners and handlers for them. */
 import { EventEmitter } from 'node:events'
 import type { WebFrameMain } from './frames'
 import type { PageLine } from './messageServer'
 import { type ToMain, withoutAbsent } from './page/messages'
 import type { WebContents } from './webContents'
 
-/** Where a message comes from: the page, and the frame in it whose document sent it. */
+/** The sender of a message: the page, and the frame in it whose document sent it. */
 export interface IpcMainInvokeEvent {
   sender: WebContents
   senderFrame: WebFrameMain
 }
 
 export interface IpcMainEvent extends IpcMainInvokeEvent {
-  /** Answers into the frame that sent the message. */
+  /** Sends an answer to the frame that sent the message. */
   reply(channel: string, ...args: unknown[]): void
 }
 
-// Whoever registers for a channel knows what comes there.
+// Each listener and handler knows the types of its channel's arguments.
 // biome-ignore lint/suspicious/noExplicitAny: see above
 type Args = any[]
 export type IpcMainHandler = (event: IpcMainInvokeEvent, ...args: Args) => unknown
@@ -24,7 +24,7 @@ export type IpcMainHandler = (event: IpcMainInvokeEvent, ...args: Args) => unkno
 const handlers = new Map<string, IpcMainHandler>()
 
 class IpcMain extends EventEmitter<Record<string, [event: IpcMainEvent, ...args: Args]>> {
-  /** The one that answers a channel's requests. */
+  /** Sets the only handler that answers a channel's requests. */
   handle(channel: string, handler: IpcMainHandler): void {
     if (handlers.has(channel)) throw new Error(`Attempted to register a second handler for '${channel}'`)
     handlers.set(channel, handler)
@@ -44,7 +44,7 @@ class IpcMain extends EventEmitter<Record<string, [event: IpcMainEvent, ...args:
 
 export const ipcMain = new IpcMain()
 
-/** Hands a page's message to what is registered for it, and the answer back. */
+/** Passes a page's message to its listeners or its handler, and the answer back. */
 export async function deliver(
   message: Exclude<ToMain, ['path', ...unknown[]]>,
   from: IpcMainInvokeEvent,
@@ -53,7 +53,7 @@ export async function deliver(
   const [kind, channel, args] = message
   if (kind === 'send') {
     const reply = (name: string, ...values: unknown[]) => line.post(['push', name, withoutAbsent(values)])
-    // Without a listener an emitter takes some names, like "error", for its own.
+    // Without listeners, an emitter handles some names, like "error", in its own way.
     if (ipcMain.listenerCount(channel)) ipcMain.emit(channel, { ...from, reply }, ...args)
     return
   }

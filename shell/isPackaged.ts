@@ -1,4 +1,4 @@
-/** Set by the development build. A build that doesn't know it is the one that people run. */
+/** Set only by the development build. If it isn't defined, this is the build that people run. */
 declare const __DEVELOPMENT__: boolean | undefined
 
 export const isPackaged = typeof __DEVELOPMENT__ === 'undefined' || !__DEVELOPMENT__

@@ -26,10 +26,13 @@ const FAILURES: Record<Reason, LoadFailure> = {
 
 export const loadFailure = (reason: Reason = 'Failed'): LoadFailure => FAILURES[reason]
 
-/** In the browser's order, from -200 on. */
+/** The certificate errors in the order of their numbers in the browser, from -200 on. */
 const CERTIFICATE_FAILURES = ['COMMON_NAME', 'DATE', 'AUTHORITY'].map(what => `ERR_CERT_${what}_INVALID`)
 
-/** A certificate that isn't accepted is no reason of the requests'. Only the browser's own page about it names it. */
+/**
+ * Returns the certificate error that kept a page from loading, if any. The failed request doesn't tell it; only the
+ * browser's own error page does.
+ */
 export async function certificateFailure(page: ProtocolSession): Promise<LoadFailure | undefined> {
   const named = evaluate(page, `document.querySelector('#error-code')?.textContent`)
   const name = String(await named.catch(() => '')).replace('net::', '')

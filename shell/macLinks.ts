@@ -1,7 +1,7 @@
 /**
- * macOS knows an application by its name, whoever started it. While we draw our windows with the browser that the person
- * uses too, `open` may hand a link to ours, where it is closed again. Another instance of that browser, started without
- * our profile, takes it to the person's.
+ * Opens links on a Mac with the right browser. macOS knows an application by its name, whoever started it. If we draw
+ * our windows with the same browser that the person uses, `open` may pass a link to ours, which closes it again.
+ * Another instance of that browser, started without our profile, passes it to the person's.
  */
 import { personsBrowser } from './browser/handOn'
 import { type Command, macScript, outputOf } from './command'
@@ -18,8 +18,9 @@ function run([link, id]) {
 }`
 
 /**
- * With the application of that bundle id, else with the person's own choice. Earlier versions of macOS read no address that
- * holds signs such as a bar or a bracket, so they are asked about its beginning.
+ * Returns the command that opens a link with the application of the given bundle id, or else with the person's default.
+ * Earlier versions of macOS can't read an address with characters such as a bar or a bracket, so only its origin is
+ * looked up.
  */
 export async function macLinkOpener(link: string, id = '', program = ownBrowser()): Promise<Command> {
   const ordinary = { program: 'open', args: id ? ['-b', id, link] : [link] }

@@ -1,6 +1,6 @@
 import { extname } from 'node:path'
 
-/** What a browser doesn't tell by the content. */
+/** Types that a browser doesn't recognise by the content. */
 const TYPES: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
   '.html': 'text/html; charset=utf-8',

@@ -31,7 +31,7 @@ test('a line opens once, for its word and its origin, whichever of the two comes
   expect(await early.outcome).toBe('in')
   early.socket.send('["send","hello",[]]')
   await expect.poll(() => heard.mock.calls).toEqual([[['send', 'hello', []]]])
-  // Without a handshake they can't send anything, of whatever size.
+  // Without a handshake, neither of them can send anything.
   expect([again, stranger].map(({ socket }) => socket.readyState)).toEqual([
     WebSocket.CONNECTING,
     WebSocket.CONNECTING,

@@ -1,7 +1,7 @@
 /**
- * Where the pages' lines to the main process end: one WebSocket server on the loopback interface. A line belongs to
- * the document that told us, through the browser, with which word it would open. Word and origin are checked at the
- * handshake: of anybody else nothing is read.
+ * The main process's end of the pages' lines: one WebSocket server on the loopback interface. A page's document first
+ * tells us, through the browser, a secret word, and then opens its line with it. Word and origin are checked at the
+ * handshake: nothing is read from anybody else.
  */
 import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
@@ -12,14 +12,14 @@ import type { ToMain, ToPage } from './page/messages'
 import { whileStarting } from './startEngine'
 
 export interface PageLine {
-  /** In the order of the calls; what is posted before the page's socket stands waits for it. */
+  /** Sends messages in the order of the calls. They wait until the page's socket is open. */
   post(message: ToPage): void
   close(): void
 }
 
 export interface MessageServer {
   readonly address: string
-  /** The line that opens with this word, once, from a document of this origin. */
+  /** Returns the line that a document of this origin opens with this word. A word works only once. */
   expectLine(word: string, origin: string, receive: (message: ToMain) => void): PageLine
 }
 
@@ -28,9 +28,12 @@ interface Expected {
   open(socket: WebSocket): void
 }
 
-/** Well below the longest text that can be made of it. */
+/** Well below the longest text that a message of this size can become. */
 const LARGEST_MESSAGE = 256 * 1024 * 1024
-/** The word comes through the browser and over the socket. So long one of them waits for the other. */
+/**
+ * The word comes both through the browser and with the socket's handshake. The first to arrive waits this long for the
+ * other.
+ */
 const PATIENCE_MS = 10_000
 
 let server: Promise<MessageServer> | undefined
@@ -40,15 +43,15 @@ export function messageServer(): Promise<MessageServer> {
   return server
 }
 
-// The first page finds it open.
+// The server is started early, so that the first page finds it open.
 whileStarting(messageServer)
 
 async function openServer(): Promise<MessageServer> {
-  // Not with this file: it brings half of Node.js's network with it.
+  // `ws` is imported only here, because it loads much of Node.js's network code.
   const { WebSocketServer } = await import('ws')
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE })
   const expected = new Map<string, Expected>()
-  /** Handshakes that came before their word. */
+  /** Handshakes that arrived before their word. */
   const early = new Map<string, () => void>()
 
   function shakeHands(request: IncomingMessage, connection: Duplex, head: Buffer) {

@@ -1,9 +1,12 @@
-/** Pictures, measured, scaled and encoded by the browser. That happens off this thread, so the answers are promises. */
+/**
+ * Pictures that the browser measures, scales and encodes. That happens in another process, so these functions return
+ * promises.
+ */
 import { evaluate } from './evaluate'
 import type { Size } from './geometry'
 import { runningEngine } from './startEngine'
 
-/** With one side given, the other keeps the proportion. */
+/** If only one side is given, the picture keeps its proportions. */
 export interface ResizeOptions extends Partial<Size> {
   quality?: 'good' | 'better' | 'best'
 }
@@ -21,21 +24,24 @@ export class NativeImage {
     return new NativeImage(this.#bytes, [...this.#resizes, options])
   }
 
-  /** 0 by 0 for bytes that are no picture. */
+  /** Returns 0 by 0 if the bytes are no picture. */
   async getSize(): Promise<Size> {
     return (await this.#use(
       'picture => ({ width: picture?.width ?? 0, height: picture?.height ?? 0 })',
     )) as Size
   }
 
-  /** Four bytes for each pixel, the alpha byte last. These three fail for bytes that are no picture. */
+  /**
+   * Returns four bytes for each pixel, the alpha byte last. Like the two methods below, it fails if the bytes are no
+   * picture.
+   */
   async toBitmap(): Promise<Buffer> {
     return Buffer.from((await this.#use(pixelsOf)) as string, 'base64')
   }
   toPNG(): Promise<Buffer> {
     return this.#encode({ type: 'image/png' })
   }
-  /** The quality runs from 0 to 100. */
+  /** `quality` is from 0 to 100. */
   toJPEG(quality: number): Promise<Buffer> {
     return this.#encode({ type: 'image/jpeg', quality: quality / 100 })
   }
@@ -53,11 +59,11 @@ export class NativeImage {
 }
 
 export const nativeImage = {
-  /** Any format that the browser shows, but for vector graphics. */
+  /** Takes any format that the browser can show, except vector graphics. */
   createFromBuffer: (bytes: Buffer): NativeImage => new NativeImage(bytes),
 }
 
-// These run in a page.
+// The scripts below run in a page.
 
 const decode = `async (base64, resizes) => {
   const text = atob(base64)
@@ -81,7 +87,7 @@ const draw = `picture => {
   return canvas
 }`
 
-// The other ways wait for an idle moment between frames, and this page paints none.
+// Other ways to encode a picture wait for an idle moment between frames, but this page never paints any.
 const encode = `(picture, format) => (${draw})(picture).toDataURL(format.type, format.quality).split(',')[1]`
 
 const pixelsOf = `picture => {

@@ -1,4 +1,4 @@
-/** Where a page's main frame goes and how far it has come. */
+/** Follows where a page's main frame goes and how far it has loaded. */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { EnginePage } from './browser/engineWindows'
 import { evaluate } from './evaluate'
@@ -7,10 +7,10 @@ import { type RequestRules, watchRequests } from './requests'
 
 export interface NavigationObserver extends Omit<RequestRules, 'failed' | 'firstRequest'> {
   started(): void
-  /** The main frame sets out for another document. */
+  /** The main frame begins to load another document. */
   leaving(url: string): void
   movedWithin(url: string): void
-  /** The document is gone. Told at once, before the next one can say anything. */
+  /** The document has been replaced. This is reported at once, before the new document can send anything. */
   replaced(): void
   arrived(url: string): void
   parsed(): void
@@ -21,20 +21,20 @@ export interface NavigationObserver extends Omit<RequestRules, 'failed' | 'first
 }
 
 export interface LoadOptions {
-  /** Another site has sent a new page there: no cookies go along that are for the site's own links alone. */
+  /** True if another site opened this page: then cookies are left out that are only for the site's own links. */
   fromOtherSite?: boolean
 }
 
 export interface Navigation {
-  /** Settles when the page has loaded, or fails when it can't be had. */
+  /** Settles when the page has loaded, or fails if it can't be loaded. */
   go(url: string, options?: LoadOptions): Promise<void>
   reload(options: { ignoreCache: boolean }): Promise<unknown>
-  /** Through the history: -1 is back. A step with nothing to go to changes nothing. */
+  /** Moves through the history: -1 is back. Does nothing if there is no page to go to. */
   step(by: number): Promise<unknown>
   canStep(by: number): boolean
-  /** For the frames of other sites, which load by themselves. */
+  /** The same rules, for frames of other sites, whose requests are watched separately. */
   readonly rules: RequestRules
-  /** The page's process is gone. */
+  /** To be called when the page's process has ended. */
   broken(): void
 }
 
@@ -54,21 +54,21 @@ export function followNavigation(
 ): Navigation {
   let load: Load | undefined
   let loading = false
-  /** Its first address is the page's own doing. */
+  /** True if the page itself loads its first address, without a command from the browser. */
   let goesByItself = popUp !== undefined
-  /** The browser's name for the document that is there. Empty for what a new window shows before its page. */
+  /** The browser's id for the current document. Empty while a new window shows its first, empty page. */
   let document = ''
   let address = ''
   let failure = loadFailure()
   let showsFailure = false
-  /** The browser's own page about a failure is there. */
+  /** Called when the browser's own error page has loaded. */
   let explain = () => {}
-  /** Where the main process has sent the page. That needs nobody's leave. */
+  /** The address to which the main process has sent the page. It needs no permission. */
   let sentTo: string | undefined
   let history = { currentIndex: 0, length: 0 }
-  /** What is told of a document waits for the history, so that a listener finds it current. */
+  /** Reports about a document wait until the history has been read, so that listeners find it up to date. */
   let told: Promise<unknown> = Promise.resolve()
-  /** A refused navigation that is still under way would abort the next one. */
+  /** Settles when a refused navigation has ended. Until then, it would abort the next one. */
   let stopped: Promise<unknown> | undefined
   const tell = (news: () => void) => void told.then(news)
 
@@ -87,16 +87,16 @@ export function followNavigation(
       failure = loadFailure(reason)
     },
   }
-  // A page that has closed loads nothing.
+  // If this fails, the page has closed and loads nothing.
   watchRequests(page, mainFrame, rules).catch(() => {})
 
   page.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
-    // These load nothing, so that no request of theirs can be held. The page has begun to leave when we say no.
+    // Such addresses cause no request that could be held back. When we refuse one, the page has already begun to leave.
     const loadsNothing = !/^https?:/.test(url)
     if (frameId === mainFrame && loadsNothing && !observer.mayGo(url, false)) stopped = stopLeaving()
   })
   page.on('Page.frameStartedLoading', ({ frameId }) => {
-    // Where the page wants to go by itself, it starts when it may.
+    // If the page itself wants to go somewhere, loading starts only once `mayGo` has allowed it.
     if (frameId === mainFrame && sentTo !== undefined) start()
   })
   page.on('Page.frameNavigated', ({ frame: { id, loaderId, url, urlFragment = '', unreachableUrl } }) => {
@@ -142,7 +142,7 @@ export function followNavigation(
   })
   page.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId !== mainFrame) return
-    // No answer tells it of a first address that led to no page.
+    // If a page's first address led to no document, nothing else reports that the load has ended.
     if (goesByItself && !document) settle(load => load.reject(loadError(loadFailure('Aborted'), load.url)))
     stop()
   })
@@ -151,28 +151,30 @@ export function followNavigation(
     rules,
     async go(asked, { fromOtherSite = false } = {}) {
       const { firstRequest } = rules
-      // Its opener may have sent it on by now, or wants to do so later.
+      // A pop-up's opener may have sent it elsewhere by now, or may want to do so later.
       const url = firstRequest ? firstRequest.url + (firstRequest.urlFragment ?? '') : asked
       if (popUp && !document && !/^https?:/.test(url)) return
       settle(load => load.reject(loadError(loadFailure('Aborted'), load.url)))
       const loaded = new Promise<void>((resolve, reject) => {
         load = { url, resolve, reject }
       })
-      // It may fail before the browser has answered below, when nobody holds the promise yet.
+      // The load may fail before the browser has answered below, when nobody handles the promise yet.
       loaded.catch(() => {})
       const own = load
       send(asked)
-      // These ask no server, and so don't pass the rules above.
+      // Other addresses cause no request, so the rules above don't report them.
       if (!/^https?:/.test(url)) tell(() => observer.leaving(url))
       await stopped
-      // Sent by the browser, it would lose its opener, and pass for what the person has typed.
+      // The page loads the address by itself. If the browser did it, the page would lose its opener, and the address
+      // would count as typed by the person.
       if (!document && (popUp || fromOtherSite)) {
         await evaluate(page, `location.replace(${JSON.stringify(url)})`)
         goesByItself = true
         return loaded
       }
       const { loaderId, errorText } = await page.send('Page.navigate', { url })
-      // A move within the document loads nothing, and a download leaves the page as it is.
+      // Without a `loaderId`, nothing is loaded: it is a move within the document, or a download, which leaves the page
+      // as it is.
       if (load === own && !loaderId) settle(load => tell(load.resolve))
       if (load === own && errorText === 'net::ERR_ABORTED')
         settle(load => load.reject(loadError(loadFailure('Aborted'), url)))
@@ -195,7 +197,10 @@ export function followNavigation(
     },
   }
 
-  /** The browser answers at once, perhaps before it has heard of the navigation. The page answers after it. */
+  /**
+   * Stops a refused navigation. The browser answers at once, perhaps before it knows of the navigation, so we also wait
+   * for an answer of the page, which comes later.
+   */
   function stopLeaving(): Promise<unknown> {
     const heard = page.send('Page.stopLoading').then(() => page.send('Runtime.evaluate', { expression: '0' }))
     return Promise.race([heard.catch(() => {}), sleep(LONGEST_STOP_MS, undefined, { ref: false })])
@@ -206,7 +211,10 @@ export function followNavigation(
     failure = loadFailure()
   }
 
-  /** The empty page that the window began with is nothing to go back to. */
+  /**
+   * Reads the page's history. `reset` removes the empty page with which the window began, because nobody should go back
+   * to it.
+   */
   function readHistory({ reset = false } = {}) {
     const read = async () => {
       if (reset) await page.send('Page.resetNavigationHistory')
@@ -214,7 +222,7 @@ export function followNavigation(
       history = { currentIndex, length: entries.length }
     }
     told = told.then(async () => {
-      // The browser refuses for the moment in which it swaps one document for the next.
+      // The browser refuses this for a moment while it replaces one document with the next.
       for (let pause = 1; pause <= LONGEST_PAUSE_MS; pause *= 2)
         if (
           await read().then(
@@ -245,7 +253,7 @@ export function followNavigation(
   }
 }
 
-/** As a request names it. */
+/** Returns an address in the form that requests have. */
 const withoutFragment = (url: string): string => (URL.canParse(url) ? new URL(url).href : url).split('#')[0]!
 
 const loadError = ([code, description]: LoadFailure, url: string) =>

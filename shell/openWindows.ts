@@ -1,4 +1,4 @@
 import type { BrowserWindow } from './window'
 
-/** In the order in which they were opened. */
+/** All open windows, in the order in which they were opened. */
 export const openWindows = new Set<BrowserWindow>()

@@ -1,6 +1,6 @@
 /**
- * The browser that draws our windows. The first one stays, for as long as it is installed: another one can't read the
- * sign-ins that it has kept, and an older one throws away what a newer one has stored.
+ * The browser that draws our windows. We keep using the first one as long as it is installed: another browser can't
+ * read the sign-ins that it has saved, and an older version discards what a newer one has saved.
  */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -12,14 +12,14 @@ const recordIn = (userData: string) => join(userData, 'browser.txt')
 export const ownBrowser = (userData = getPath('userData')): string | undefined =>
   findBrowser({ earlier: earlierIn(userData) })
 
-/** Once it has started. One that a variable names is only tried. */
+/** Remembers the browser once it has started. If an environment variable names it, it is only being tried out. */
 export function keepBrowser(userData = getPath('userData')): void {
   const program = ownBrowser(userData)
   if (!program || process.env.TARQUEN_BROWSER_BIN?.trim() || program === earlierIn(userData)) return
   try {
     writeFileSync(recordIn(userData), program)
   } catch {
-    // On a full disk the next start looks for one again.
+    // If the disk is full, the next start searches for a browser again.
   }
 }
 

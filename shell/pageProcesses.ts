@@ -5,7 +5,7 @@ export class PageProcesses {
   #main = 0
   readonly #foreign = new Map<ProtocolSession, number>()
 
-  /** 0 while it isn't known, or there is none. */
+  /** 0 if the id isn't known, or if there is no process. */
   get main(): number {
     return this.#main
   }
@@ -14,7 +14,7 @@ export class PageProcesses {
     return [this.#main, ...this.#foreign.values()].filter(Boolean)
   }
 
-  /** Asked as soon as a document is there: a page that hangs can't say it any more. */
+  /** Reads the process id as soon as a document is there: a page that hangs can't tell it any more. */
   follow(page: ProtocolSession): void {
     page.on('Page.frameNavigated', async ({ frame }) => {
       if (frame.parentId) return
@@ -35,7 +35,10 @@ export class PageProcesses {
   }
 }
 
-/** The protocol has no word for it, but the ids that a process makes up begin with its own: "4711.0". */
+/**
+ * Returns the id of a page's process. The protocol has no command for it, but the ids that a process creates begin with
+ * its own: "4711.0".
+ */
 function processIdOf(session: ProtocolSession): Promise<number> {
   return Promise.all([
     session.send('DOM.enable'),

@@ -8,25 +8,25 @@ import { appPath } from './paths'
 import type { Session } from './session'
 
 /**
- * How a window's page runs. What is fixed here is so in every window; a window may say it again, so that whoever reads
- * its settings sees it.
+ * How a window's page runs. The options with only one possible value hold for every window; a window may repeat them,
+ * so that its settings show them.
  */
 export interface WebPreferences {
-  /** The application's script, bundled into one file. It alone can send messages. */
+  /** The file of the application's script, bundled. Only this script can send messages. */
   preload?: string
-  /** Where the page keeps its cookies and all else. Without either, in the default session. */
+  /** Where the page keeps its cookies and other data. By default in the default session. */
   partition?: string
   session?: Session
   /**
    * Keys that the page never gets, written like "mod+shift+t", where "mod" is Command on a Mac and Control elsewhere.
-   * `before-input-event` is told too late to hold one back.
+   * `before-input-event` comes too late to hold a key back.
    */
   withheldKeys?: string[]
-  /** What that script finds in its `process.argv`. */
+  /** Added to `process.argv` in the application's script. */
   additionalArguments?: string[]
-  /** The environment variables that it finds in its `process.env`. */
+  /** The names of the environment variables in the script's `process.env`. */
   environment?: string[]
-  /** False keeps timers and painting going at full pace while nobody looks. */
+  /** If false, timers and painting run at full speed even while nobody sees the page. */
   backgroundThrottling?: boolean
   contextIsolation?: true
   nodeIntegration?: false
@@ -40,10 +40,10 @@ export interface WebPreferences {
   plugins?: boolean
 }
 
-/** The world of the application's script, and the name under which it notifies us there. */
+/** The world of the application's script, and the name of the function there with which it sends us notices. */
 const APPLICATION_WORLD = 'application'
 export const NOTIFY = 'notifyShell'
-/** The event in the page that says so. */
+/** The event that tells a page that its question about notifications was answered. */
 export const NOTIFICATIONS_ANSWERED = 'notifications-answered'
 
 export interface PageScript {
@@ -51,12 +51,13 @@ export interface PageScript {
   worldName?: string
 }
 
-/** For every document that the page or frame shows from now on. */
+/** Adds the scripts to every document that the page or frame loads from now on. */
 export const injectScripts = (page: ProtocolSession, scripts: PageScript[]): Promise<unknown> =>
   Promise.all([
     page.send('Page.enable'),
     page.send('Runtime.enable'),
-    // Of a message or an error we note one place. For a whole stack, the browser would read all of a page's code again.
+    // For a console message or an error, only one position is recorded. For a whole stack, the browser would parse all
+    // of a page's code again.
     page.send('Runtime.setMaxCallStackSizeToCapture', { size: 1 }),
     page.send('Runtime.addBinding', { name: NOTIFY, executionContextName: APPLICATION_WORLD }),
     ...scripts.map(script => page.send('Page.addScriptToEvaluateOnNewDocument', script)),
@@ -64,7 +65,7 @@ export const injectScripts = (page: ProtocolSession, scripts: PageScript[]): Pro
 
 let habits: string | undefined
 
-/** Runs in every frame, also in those of other sites. */
+/** Returns the script that runs in every frame, including frames of other sites. */
 export function shellScript({ withheldKeys = [] }: WebPreferences): PageScript {
   habits ??= readFileSync(join(appPath, 'shell', 'host', 'habits.js'), 'utf8')
   const source = `globalThis.withheldKeys = ${JSON.stringify(withheldKeys)};\n${habits}`
@@ -72,15 +73,15 @@ export function shellScript({ withheldKeys = [] }: WebPreferences): PageScript {
 }
 
 /**
- * For the frames in the application's own page, which show what isn't the application's. Their content policy keeps them
- * from the network, but it has no word for calls between browsers.
+ * Keeps the frames in the application's own page from opening connections to other browsers. These frames show foreign
+ * content. Their content policy keeps them from the network, but can't forbid such calls.
  */
 export const withoutCalls: PageScript = {
   source: `if (self !== top)
     for (const name of Object.getOwnPropertyNames(globalThis)) if (/^(webkit)?RTC/.test(name)) delete globalThis[name]`,
 }
 
-/** For a site in a view: its question about notifications goes to us, and the browser then tells it the answer. */
+/** For a site in a view: passes its question about notifications to us. The browser then tells the site the answer. */
 export const notificationQuestion: PageScript = {
   source: `if (self === top && self.Notification) {
     const { requestPermission } = Notification
@@ -96,8 +97,8 @@ export const notificationQuestion: PageScript = {
 }
 
 /**
- * The application's script for pages whose line ends at the given address, after its counterpart in the page's own
- * world. Fails at once when there is no such file.
+ * Returns a function that makes the application's scripts for a message server's address: first the part for the page's
+ * own world, then the application's script. Fails at once if that file is missing.
  */
 export function applicationScripts(preferences: WebPreferences): (server: string) => PageScript[] {
   const { preload, additionalArguments = [], environment = [] } = preferences

@@ -1,4 +1,4 @@
-/** Where the system keeps things for the person who runs the application. */
+/** The folders in which the system keeps things for the person who runs the application. */
 import { existsSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -10,8 +10,8 @@ export type PathName = 'home' | 'appData' | 'userData' | 'temp' | 'downloads'
 export const appPath = packageFolder(dirname(fileURLToPath(import.meta.url)))
 
 /**
- * The application's own folder below `appData`. It is found before the application has set its name, and must not
- * move when it does.
+ * The application's own folder below `appData`. It is needed before the application has set its name, and must not
+ * change afterwards.
  */
 const OWN_FOLDER = 'Nuvro'
 

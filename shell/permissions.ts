@@ -1,4 +1,6 @@
-/** What a page may do: the browser's questions go to the rules of the page's session. Without a rule, it is no. */
+/**
+ * What a page may do. The browser's questions go to the rules of the page's session. Without a rule, the answer is no.
+ */
 import type { ProtocolSession } from './browser/protocolPipe'
 import type { WebContents } from './webContents'
 
@@ -9,7 +11,7 @@ export interface PermissionDetails {
   isMainFrame: boolean
 }
 
-/** May answer at any later time. */
+/** The handler may call `callback` at any later time. */
 export type PermissionRequestHandler = (
   webContents: WebContents,
   permission: Permission,
@@ -24,7 +26,10 @@ export type PermissionCheckHandler = (
   details: PermissionDetails,
 ) => boolean
 
-/** What a page can ask for, in the browser's own terms. Devices and all else are always refused. */
+/**
+ * What a page can ask for, and the browser's names for it. Everything else, such as access to devices, is always
+ * refused.
+ */
 const PERMISSIONS = {
   'clipboard-read': ['clipboard-read'],
   'clipboard-sanitized-write': ['clipboard-write'],
@@ -38,7 +43,7 @@ const PERMISSIONS = {
   pointerLock: ['pointer-lock'],
 }
 
-/** Where a view's name for what it asks isn't ours. */
+/** Names that views use for permissions, if they differ from ours. */
 const ASKED_AS: Record<string, Permission> = {
   clipboardReadWrite: 'clipboard-read',
   clipboardSanitizedWrite: 'clipboard-sanitized-write',
@@ -54,7 +59,8 @@ export function askPermission(
 ): void {
   const permission = ASKED_AS[name] ?? ALL.find(own => own === name)
   const { permissionRequest } = contents.session.rules
-  // The browser names only the origin. A frame of the page's own origin could do it through the page anyway.
+  // The browser tells only the origin. A child frame of the same origin counts as the main frame, since it could act
+  // through the page anyway.
   const isMainFrame = originOf(origin) === originOf(contents.getURL())
   const requestingUrl = isMainFrame ? contents.getURL() : origin
   if (permission && permissionRequest)
@@ -62,7 +68,7 @@ export function askPermission(
   else answer(false)
 }
 
-/** Tells the browser what the document of `contents` holds without asking, and that it gets nothing else. */
+/** Tells the browser what the document of `contents` may do without asking, and that it may do nothing else. */
 export function decidePermissions(contents: WebContents, browser: ProtocolSession): void {
   const url = contents.getURL()
   const origin = originOf(url)
@@ -75,8 +81,8 @@ export function decidePermissions(contents: WebContents, browser: ProtocolSessio
 }
 
 /**
- * A view is never asked about notifications: it refuses them, and says so to the page, which then doesn't even offer
- * them. So its next document is told that it may ask, and `askForNotifications` carries its question.
+ * Lets a view's next document ask about notifications. By itself, a view refuses them without a question, and tells the
+ * page so, which then doesn't even offer them. `askForNotifications` handles the page's question.
  */
 export async function offerNotifications(
   contents: WebContents,
@@ -90,10 +96,11 @@ export async function offerNotifications(
   if (origin) await set(browser, origin, ['notifications'], held ? 'granted' : 'prompt')
 }
 
-/** Settles when the page may look whether it has them. A no leaves it free to ask again. */
+/** Settles when the page may check whether it may show notifications. After a "no" it can ask again. */
 export async function askForNotifications(contents: WebContents, browser: ProtocolSession): Promise<void> {
   const origin = originOf(contents.getURL())
-  // As they come to a page, most sites would ask, and few people would want it.
+  // Only a page that the person has clicked may ask. Most sites would ask as soon as they open, and few people want
+  // that.
   if (!origin || !contents.takePress()) return
   const granted = await new Promise<boolean>(answer =>
     askPermission(contents, 'notifications', origin, answer),
@@ -101,14 +108,17 @@ export async function askForNotifications(contents: WebContents, browser: Protoc
   if (granted) await set(browser, origin, ['notifications'], 'granted')
 }
 
-/** A document that we hand to the browser counts as one from the internet, even when it came from this computer. */
+/**
+ * Lets a page from this computer reach other addresses on it. A document that we pass to the browser counts as one from
+ * the internet, wherever it came from.
+ */
 export async function keepLoopbackAccess(url: string, browser: ProtocolSession): Promise<void> {
   const { hostname, origin } = new URL(url)
   if (/^(127\.0\.0\.1|(.+\.)?localhost)$/.test(hostname))
     await set(browser, origin, ['loopback-network', 'local-network-access'], 'granted')
 }
 
-/** A browser that doesn't know a permission has no page that needs it. */
+/** Errors are ignored: if the browser doesn't know a permission, no page needs it. */
 const set = (
   browser: ProtocolSession,
   origin: string,
@@ -119,5 +129,5 @@ const set = (
     names.map(name => browser.send('Browser.setPermission', { origin, permission: { name }, setting })),
   )
 
-/** Pages that come from nowhere have none. */
+/** Undefined for pages that don't come from a server. */
 const originOf = (url: string): string | undefined => (/^https?:/.test(url) ? new URL(url).origin : undefined)

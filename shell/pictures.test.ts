@@ -79,7 +79,7 @@ test('a printed text shows the pictures that it holds, and fetches none from the
     join(folder, 'private.png'),
     `http://127.0.0.1:${(site.address() as AddressInfo).port}/`,
   ]
-  // In place of the others stands the browser's sign for a missing picture.
+  // The other pictures are replaced by the browser's icon for a missing picture.
   const isPrinted = async (address: string) =>
     (await printHtmlToPDF(`<img src="${address}">`, {})).includes('/Width 30')
   expect(await Promise.all(pictures.map(isPrinted))).toEqual([true, false, false])

@@ -1,6 +1,7 @@
 /**
- * A page or an HTML text as PDF, printed by a browser without windows that lives for this one job and runs no scripts.
- * The person's browser prints only some kinds of page, so of a page it is a snapshot that gets printed.
+ * Prints a page or an HTML text as PDF. A headless browser does that, which runs only for this one job and runs no
+ * scripts. The browser with the person's windows can print only some kinds of pages, so a snapshot of the page is
+ * printed instead.
  */
 import { spawn } from 'node:child_process'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
@@ -15,7 +16,7 @@ import { browserSwitches } from './browser/switches'
 export interface PrintToPDFOptions {
   pageSize?: keyof typeof INCHES
   printBackground?: boolean
-  /** A size that the page's own style names comes before `pageSize`. */
+  /** If true, a size in the page's own style has priority over `pageSize`. */
   preferCSSPageSize?: boolean
 }
 
@@ -53,7 +54,8 @@ async function print(browser: ProtocolPipe, file: string, options: PrintToPDFOpt
     check()
   })
   const url = pathToFileURL(file).href
-  // It has its pictures in itself. Whatever else its markup names, on the web or among the person's files, stays away.
+  // The file contains its pictures. Everything else that its markup refers to, on the web or among the person's files,
+  // is blocked.
   page.on('Fetch.requestPaused', ({ requestId, request }) => {
     const answer =
       request.url === url
@@ -67,7 +69,7 @@ async function print(browser: ProtocolPipe, file: string, options: PrintToPDFOpt
   await new Promise<void>(resolve => {
     check = () => loaded.has(loaderId) && resolve()
     check()
-    // Printing says so when the browser has gone.
+    // If the browser has ended, printing below fails with that error.
     void browser.closed.then(resolve)
   })
   const [paperWidth, paperHeight] = INCHES[pageSize]
@@ -83,7 +85,7 @@ async function withBrowser<Result>(profile: string, work: (browser: ProtocolPipe
     `--user-data-dir=${profile}`,
     '--headless=new',
     '--remote-debugging-pipe',
-    // It has no secrets to keep, and must not ask the person for the keychain.
+    // This browser saves no secrets, and must not ask the person for access to the keychain.
     '--use-mock-keychain',
     '--password-store=basic',
   ]
@@ -97,7 +99,7 @@ async function withBrowser<Result>(profile: string, work: (browser: ProtocolPipe
   try {
     return await work(browser)
   } finally {
-    // It may leave before it answers.
+    // The browser may end before it answers.
     browser.send('Browser.close').catch(() => {})
     await ended
   }

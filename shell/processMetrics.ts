@@ -6,9 +6,12 @@ export interface ProcessMetric {
   pid: number
   /** "Tab" for a process that runs pages. */
   type: 'Tab' | 'Browser' | 'GPU' | 'Utility'
-  /** In milliseconds, exact to the second. It tells a process from an earlier one with the same id. */
+  /**
+   * In milliseconds, but exact only to the second. Together with the id it identifies a process, since ids are used
+   * again.
+   */
   creationTime: number
-  /** In KiB. */
+  /** `workingSetSize` is in KiB. */
   memory: { workingSetSize: number }
 }
 
@@ -20,10 +23,13 @@ beforeReady(async engine => {
   browserPid = engine.pid
 })
 
-/** Those that the system takes for the application: this one, and the browser that owns its windows. */
+/** Returns the processes that the system takes for the application: this one, and the browser that owns its windows. */
 export const getProcessIds = (): number[] => (browserPid ? [process.pid, browserPid] : [process.pid])
 
-/** Of the browser's processes. One that ends meanwhile is left out. Fails where the system has no `ps`. */
+/**
+ * Returns metrics of the browser's processes. A process that ends meanwhile is left out. Fails if the system has no
+ * `ps`.
+ */
 export async function getProcessMetrics(): Promise<ProcessMetric[]> {
   const engine = await engineInUse()
   if (!engine) return []

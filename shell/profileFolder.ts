@@ -1,6 +1,7 @@
 /**
- * A browser's profile serves one copy of the application at a time, while an app-data folder may serve several: a
- * development build runs beside the person's copy, or one folder is named twice. Each takes the first free profile.
+ * Finds a browser profile for this copy of the application. A profile works for one copy at a time, while several
+ * copies may share an app-data folder: a development build beside the person's copy, or two that were given the same
+ * folder. Each takes the first free profile.
  */
 import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -10,11 +11,11 @@ import { lockFile } from './fileLock'
 import { isPackaged } from './isPackaged'
 import { ownBrowser } from './ownBrowser'
 
-/** By app-data folder. A profile stays ours until the process ends, for as long as its lock is kept here. */
+/** The profiles in use, by app-data folder. Each stays ours until the process ends, because its lock is kept here. */
 const claimed = new Map<string, { folder: string; unlock: () => void }>()
 
 export function profileFolder(userData: string): string {
-  // A development build that happens to start first must not take the person's window storage away.
+  // A development build has a profile of its own: if it starts first, it must not take the person's window storage.
   const first = join(readableFolder(userData), isPackaged ? 'Browser' : 'Browser for development')
   try {
     for (let count = 1; !claimed.has(userData); count++) {
@@ -25,12 +26,12 @@ export function profileFolder(userData: string): string {
     }
     return claimed.get(userData)!.folder
   } catch {
-    // A folder that allows no locks must not keep the person out.
+    // If the folder allows no locks, the application must start all the same.
     return first
   }
 }
 
-/** A browser from a snap has a folder of its own in the home. */
+/** Returns the folder that the browser can read: a browser from a snap has a folder of its own in the home folder. */
 function readableFolder(userData: string): string {
   const browser = ownBrowser(userData)
   const snap = browser && snapBehind(browser)

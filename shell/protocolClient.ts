@@ -1,17 +1,17 @@
-/** Makes the application the one that opens links of a scheme of its own. */
+/** Makes the application open the links of a scheme of its own. */
 import { spawn } from 'node:child_process'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getPath } from './paths'
 
-/** False where the system doesn't let a program register itself, as on macOS, and where that fails. */
+/** Returns false if that fails, or if the system doesn't let a program register itself, as on macOS. */
 export function setAsDefaultProtocolClient(scheme: string): boolean {
   const command = [process.execPath, ...process.execArgv, process.argv[1] ?? '']
   try {
     if (process.platform === 'linux') return registerOnLinux(scheme, command)
     if (process.platform === 'win32') return registerOnWindows(scheme, command)
   } catch {
-    // The folder for it can't be written. The links stay with whoever opens them now.
+    // The folder can't be written to. The links still open with the same program as before.
   }
   return false
 }
@@ -43,7 +43,10 @@ function registerOnWindows(scheme: string, command: string[]): boolean {
   return true
 }
 
-/** As a desktop entry's command line wants it: its own signs escaped, then those of the file. */
+/**
+ * Quotes an argument for a desktop entry: first the command line's special characters are escaped, then those of the
+ * file.
+ */
 const quoted = (part: string) =>
   `"${part
     .replace(/["`$\\]/g, '\\$&')
@@ -58,7 +61,7 @@ function textOf(file: string): string {
   }
 }
 
-/** A system without the program just keeps its links. */
+/** If the system lacks the program, its links stay as they are. */
 function run(program: string, args: string[]) {
   spawn(program, args, { stdio: 'ignore' })
     .on('error', () => {})

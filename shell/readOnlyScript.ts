@@ -4,8 +4,9 @@ import { contextOf } from './evaluate'
 const WORLD = 'read only'
 
 /**
- * What a site keeps in the first three signs the person in. The others only read, and are written again because the
- * browser takes its own for changes.
+ * Changes the world in which the code runs. Cookies and storage are removed, because what a site keeps there signs the
+ * person in. The other functions only read, but the browser takes its own versions for changes, so they are written
+ * again.
  */
 const WORLD_START = `
   delete Document.prototype.cookie
@@ -32,12 +33,11 @@ const WORLD_START = `
 `
 
 /**
- * Runs code that may only look, and answers the text that it leaves; null when it would do more. Whatever would change
- * the page, reach the network or run later is refused by the browser itself, wherever in a frame, a getter or a
- * prototype it hides. One thing gets past it: an async function that answers an object with a method `then`, which is
- * called afterwards.
- *
- * The code runs in a world of its own, which has the page's elements but none of its objects, or among the page's own.
+ * Runs code that may only read, and returns its result if that is a text. Returns null if the code would do more. The
+ * browser itself refuses whatever would change the page, reach the network or run later, even if it is hidden in a
+ * frame, a getter or a prototype. One thing gets past it: an async function that returns an object with a method
+ * `then`, which is called afterwards. The code runs in a world of its own, which has the page's elements but none of
+ * its objects, or among the page's own scripts.
  */
 export async function runReadOnly(
   page: ProtocolSession,
@@ -61,7 +61,7 @@ async function textOf(
   page: ProtocolSession,
   code: { expression: string; contextId?: number },
 ): Promise<string | null> {
-  // To hand over an object or to wait for it would run more of its code, unguarded.
+  // Only a text is accepted: returning an object or waiting for a promise would run more of the code, unguarded.
   const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
     ...code,
     throwOnSideEffect: true,

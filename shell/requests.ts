@@ -1,7 +1,7 @@
 /**
- * Stands between a page and what it loads: it leaves its address only when the application lets it, its session may
- * refuse or redirect any request, documents arrive with the headers that the application gives them, and where a server
- * wants a name and a password first, the person is asked for them here.
+ * Checks everything that a page loads. The page can go to another address only if the application allows it. Its
+ * session may refuse or redirect any request. Documents get the headers that the application gives them. And if a
+ * server wants a name and a password first, the person is asked for them here.
  */
 import { readFile, stat } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
@@ -17,18 +17,18 @@ import type { OnBeforeRequestDetails, RequestVerdict, ResponseHeaders } from './
 export interface RequestRules {
   /** Whether the main frame may go to an address. */
   mayGo(url: string, redirected: boolean): boolean
-  /** Without it only documents are held up. */
+  /** Decides about a request. If missing, only documents are held back. */
   judge?(request: Omit<OnBeforeRequestDetails, 'webContentsId'>): Promise<RequestVerdict>
   headersFor(url: string, statusCode: number, headers: ResponseHeaders): Promise<ResponseHeaders>
-  /** A document is about to get other headers, and to lose the address it came from. */
+  /** Called before a document gets other headers, and loses the address it came from. */
   replacing(url: string): Promise<unknown>
   /** Whether the page may show pictures from the disk. */
   showsPictures: boolean
-  /** Nothing when the person has none to give. */
+  /** Returns undefined if the person gives no name and password. */
   signIn(question: SignInQuestion): Promise<Credentials | undefined>
-  /** What a pop-up was on its way with when it was held back. */
+  /** The request of a pop-up that was held back before the pop-up became a view. */
   readonly firstRequest?: FirstRequest
-  /** The main frame's document can't be had. */
+  /** The main frame's document can't be loaded. */
   failed(reason: Protocol.Network.ErrorReason): void
 }
 
@@ -46,12 +46,12 @@ export function watchRequests(
     const answered = paused.responseStatusCode ?? paused.responseErrorReason
     const { requestId } = paused
     void (answered === undefined ? asked(paused) : received(paused))
-      // What can't be judged is refused, or the page would wait for it forever.
+      // If deciding fails, the request is refused, or the page would wait for ever.
       .catch(() => page.send('Fetch.failRequest', { requestId, errorReason: 'Failed' }))
-      // The page has closed or moved on meanwhile; nobody waits.
+      // If this fails, the page has closed or moved on meanwhile.
       .catch(() => {})
   })
-  /** For each frame, the end of the latest question for its document. */
+  /** For each frame, what ends the latest question about its document. */
   const questions = new Map<string, AbortController>()
   function endQuestion(frameId: string) {
     questions.get(frameId)?.abort()
@@ -67,7 +67,7 @@ export function watchRequests(
     page.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {})
   })
   return page.send('Fetch.enable', {
-    // Otherwise the browser asks by itself, in a dialog that blocks the whole window.
+    // Without this, the browser itself asks for the password, in a dialog that blocks the whole window.
     handleAuthRequests: true,
     patterns: [
       { urlPattern: `${PICTURE_ORIGIN}/*`, requestStage: 'Request' },
@@ -102,7 +102,10 @@ export function watchRequests(
     return page.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders })
   }
 
-  /** Only a document may ask. A page is told that its pictures and scripts are refused, and asks by itself. */
+  /**
+   * Asks the person to sign in, but only if a document needs it. Pictures and scripts are refused, which the page can
+   * see, and it can ask by itself.
+   */
   async function signIn({ resourceType, frameId, authChallenge }: Locked) {
     if (resourceType !== 'Document') return
     const isAgain = questions.has(frameId)
@@ -124,7 +127,10 @@ export function watchRequests(
     })
   }
 
-  /** A form's fields, the page that it was in, and only the cookies that this page could have sent along. */
+  /**
+   * Returns what makes a request the same as a pop-up's first one: the form's fields, the page that sent it, and only
+   * the cookies that this page could have sent.
+   */
   function sameAs({ method, postDataEntries, headers }: FirstRequest, { headers: own }: FirstRequest) {
     const parts = postDataEntries?.map(({ bytes = '' }) => Buffer.from(bytes, 'base64'))
     const { Cookie: _, ...others } = own
@@ -146,7 +152,7 @@ export function watchRequests(
     } = paused
     const wasAsked = questions.has(frameId)
     if (responseErrorReason || !responseStatusCode) {
-      // What a server says to those who don't sign in is gone when they have thought about it for long.
+      // If the person takes long to answer, the server's page for those who don't sign in can no longer be read.
       const errorReason = wasAsked ? 'AccessDenied' : (responseErrorReason ?? 'Failed')
       if (frameId === mainFrame) rules.failed(errorReason)
       return wasAsked
@@ -156,13 +162,14 @@ export function watchRequests(
     const headers: ResponseHeaders = {}
     for (const { name, value } of responseHeaders) headers[name] = [...(headers[name] ?? []), value]
     const given = await rules.headersFor(request.url, responseStatusCode, structuredClone(headers))
-    // It would make the browser ask once more, by itself.
+    // With this header, the browser itself would ask once more.
     if (wasAsked)
       for (const name of Object.keys(given)) if (/^(www|proxy)-authenticate$/i.test(name)) delete given[name]
     const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400
     if (isRedirect || isDeepStrictEqual(given, headers))
       return page.send('Fetch.continueRequest', { requestId })
-    // The browser has read the policy of a response already. It heeds another one only in a response of ours.
+    // The browser has already read the original response's policy. It accepts another one only in a response that we
+    // make.
     const [{ body, base64Encoded }] = await Promise.all([
       page.send('Fetch.getResponseBody', { requestId }),
       rules.replacing(request.url),

@@ -1,17 +1,17 @@
-/** Notices when a page stops answering, and when it answers again. */
+/** Reports when a page stops responding, and when it responds again. */
 import type { ProtocolSession } from './browser/protocolPipe'
 
 const ASK_EVERY_MS = 5000
 const PATIENCE_MS = 5000
 
-/** Answers what ends the watch. */
+/** Returns a function that ends the watch. */
 export function watchResponsiveness(
   page: ProtocolSession,
   changed: (responsive: boolean) => void,
 ): () => void {
   let asking = false
   let responsive = true
-  /** A page that waits for the person's answer gives none itself. */
+  /** True while the page waits for the person's answer: meanwhile it doesn't respond to us. */
   let waitsForPerson = false
   const begins = () => {
     waitsForPerson = true
@@ -21,7 +21,7 @@ export function watchResponsiveness(
   }
   page.on('Page.javascriptDialogOpening', begins)
   page.on('Page.javascriptDialogClosed', ends)
-  // Until the person has signed in, the browser keeps the page from us.
+  // Until the person has signed in, the page doesn't respond either.
   page.on('Fetch.authRequired', begins)
   page.on('Page.frameStoppedLoading', ends)
 
@@ -36,7 +36,7 @@ export function watchResponsiveness(
     const answer = await page.send('Runtime.evaluate', { expression: '0' }).catch(() => undefined)
     clearTimeout(tooLong)
     asking = false
-    // The browser withdraws the question when the page crashes or is sent elsewhere, also while it still hangs.
+    // The browser cancels our question if the page crashes or loads another address, even while it still hangs.
     if (!answer) return
     if (!responsive) changed(true)
     responsive = true

@@ -13,12 +13,15 @@ interface ScreenEvents {
   'display-metrics-changed': [event: ShellEvent, display: Display, changedMetrics: string[]]
 }
 
-/** The first one is the person's main display. */
+/** All displays. The first one is the person's main display. */
 let displays: Display[] = []
 let pointer: Point | undefined
 
 class Screen extends EventEmitter<ScreenEvents> {
-  /** Where a window of the application saw the pointer last. The browser doesn't tell where it is outside of them. */
+  /**
+   * Returns where a window of the application last saw the pointer. Outside of them, the browser doesn't tell its
+   * position.
+   */
   getCursorScreenPoint = (): Point | undefined => pointer
   getAllDisplays = (): Display[] => [...displays]
   getPrimaryDisplay = (): Display => displays[0]!

@@ -1,4 +1,4 @@
-/** A browsing storage (cookies, cache, what pages keep), and the rules for what its pages load and may do. */
+/** A browsing storage (cookies, cache, the pages' own data), and the rules for what its pages load and may do. */
 import { EventEmitter } from 'node:events'
 import type { ProtocolSession } from './browser/protocolPipe'
 import type { DownloadItem } from './downloads'
@@ -32,7 +32,10 @@ export interface OnHeadersReceivedDetails {
   responseHeaders: ResponseHeaders
 }
 
-/** Sees the response to every document, before the page does. Without an answer's headers they stay as they are. */
+/**
+ * Called with the response to every document, before the page gets it. If `callback` gets no headers, they stay as they
+ * are.
+ */
 export type OnHeadersReceivedListener = (
   details: OnHeadersReceivedDetails,
   callback: (response: { responseHeaders?: ResponseHeaders }) => void,
@@ -46,12 +49,15 @@ export interface SessionRules {
 }
 
 interface SessionEvents {
-  /** Prevented, the download is cancelled. Without a path of the listener's it goes to the downloads folder. */
+  /**
+   * If a listener prevents this, the download is cancelled. If it sets no path, the file is saved in the downloads
+   * folder.
+   */
   'will-download': [event: ShellEvent, item: DownloadItem, webContents: WebContents]
 }
 
 export class Session extends EventEmitter<SessionEvents> {
-  /** For the shell itself. */
+  /** Only the shell itself uses this. */
   readonly rules: SessionRules = {}
   readonly #pages = new Set<ProtocolSession>()
   #cacheIsStale = false
@@ -64,7 +70,7 @@ export class Session extends EventEmitter<SessionEvents> {
   }
 
   readonly webRequest = {
-    /** Sees every request but those for web sockets, of the pages that open from now on. */
+    /** Called for every request except those of web sockets, in pages that open from now on. */
     onBeforeRequest: (listener: OnBeforeRequestListener | null): void => {
       this.rules.beforeRequest = listener
     },
@@ -73,36 +79,41 @@ export class Session extends EventEmitter<SessionEvents> {
     },
   }
 
-  /** Asked when a page in a hosted window needs a permission. */
+  /** The handler is called when a page in a hosted window needs a permission. */
   setPermissionRequestHandler(handler: PermissionRequestHandler | null): void {
     this.rules.permissionRequest = handler
   }
 
-  /** Asked as soon as a document is there: for the application's own pages, and for all pages of plain windows. */
+  /**
+   * The handler is called as soon as a document is there: for the application's own pages, and for all pages of plain
+   * windows.
+   */
   setPermissionCheckHandler(handler: PermissionCheckHandler | null): void {
     this.rules.permissionCheck = handler
   }
 
-  /** The cache is reached only through a page. Without one it is cleared before the next one loads anything. */
+  /**
+   * The cache can be cleared only through a page. If there is none, it is cleared before the next page loads anything.
+   */
   async clearCache(): Promise<void> {
     const [page] = this.#pages
     this.#cacheIsStale = !page
     await page?.send('Network.clearBrowserCache')
   }
 
-  /** The browser keeps compiled scripts with its cache and clears both together. */
+  /** The browser stores compiled scripts in its cache, and clears both together. */
   clearCodeCaches(): Promise<void> {
     return this.clearCache()
   }
 
-  // The rest is for the shell itself.
+  // Only the shell itself uses the methods below.
 
   judge(details: OnBeforeRequestDetails): Promise<RequestVerdict> {
     const { beforeRequest } = this.rules
     return new Promise(resolve => (beforeRequest ? beforeRequest(details, resolve) : resolve({})))
   }
 
-  /** The headers with which a document reaches its page. */
+  /** Returns the headers that the page gets with a document. */
   headersFor(details: OnHeadersReceivedDetails): Promise<ResponseHeaders> {
     return new Promise(resolve => {
       const { headersReceived } = this.rules
@@ -111,13 +122,13 @@ export class Session extends EventEmitter<SessionEvents> {
     })
   }
 
-  /** A page that is about to load. */
+  /** Prepares a page before it loads anything. */
   async admit(page: ProtocolSession, closed: Promise<void>): Promise<void> {
     this.#pages.add(page)
     void closed.then(() => this.#pages.delete(page))
     if (this.#cacheIsStale) await this.clearCache()
     if (this.usesCache) return
-    // The browser heeds this only for a page whose requests it reports.
+    // The browser turns the cache off only for a page whose requests it reports.
     await Promise.all([
       page.send('Network.enable', { maxTotalBufferSize: 0 }),
       page.send('Network.setCacheDisabled', { cacheDisabled: true }),
@@ -127,7 +138,10 @@ export class Session extends EventEmitter<SessionEvents> {
 
 const sessions = new Map<string, Session>()
 
-/** A partition whose name begins with "persist:" outlasts the application; any other lives in memory. The first call decides about its cache. */
+/**
+ * Returns the session of a partition. If its name begins with "persist:", the data stays when the application ends;
+ * otherwise it is only in memory. The first call decides whether it has a cache.
+ */
 function fromPartition(partition: string, { cache = true } = {}): Session {
   if (!sessions.has(partition)) sessions.set(partition, new Session(partition, cache))
   return sessions.get(partition)!

@@ -1,4 +1,4 @@
-/** Hidden windows in a real browser, as the application opens them. */
+/** Tests of hidden windows in a real browser, as the application opens them. */
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
@@ -28,7 +28,7 @@ beforeAll(async () => {
   buildSync({ entryPoints: [script], bundle: true, format: 'iife', outfile: preload })
 
   process.env.TARQUEN_BACKGROUND_WINDOW = '1'
-  // It knows no umlauts.
+  // This locale has no umlauts.
   process.env.LC_ALL = 'C'
   app.setPath('userData', folder)
   // The tests end the browser themselves.
@@ -132,7 +132,7 @@ test('a page asks, says and hears in order, and gets failures as they were said'
   await window.loadFile(page)
 
   expect(await run('api.start')).toEqual({ argv: ['--room=3'], env: { SHELL_TEST: 'yes' } })
-  // Long ones right behind each other. The last one is too long to go as bytes.
+  // Long values, sent right after each other. The last one is too long to be sent as bytes.
   const sameAgain = await run(`Promise.all(['ü', 'x', '→'].map(async letter => {
     const value = { text: letter.repeat(1000000), list: [null, 1.5] }
     return JSON.stringify(await api.ask(value)) === JSON.stringify(value)

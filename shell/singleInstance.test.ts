@@ -7,7 +7,7 @@ import { buildSync } from 'esbuild'
 import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../test/support/temporaryFolder'
 
-/** A copy of an application that asks for the lock, tells what it got and stays only when it got it. */
+/** A copy of an application that asks for the lock, reports the result and stays only if it got the lock. */
 const COPY = `
   import { createSingleInstance } from './singleInstance'
   const tell = line => process.stdout.write(JSON.stringify(line) + '\\n')
@@ -34,7 +34,7 @@ function application() {
     outfile: script,
     bundle: true,
     platform: 'node',
-    // None is needed: it may not have been compiled.
+    // No package is needed, and one may not have been compiled.
     packages: 'external',
   })
   return (...argv: string[]) => {

@@ -1,8 +1,8 @@
 /**
- * One running copy per app-data folder. The first copy holds the system's own lock on a file, which the system takes
- * back the moment the copy ends, however it ends. A later copy leaves its arguments in the folder beside that file,
- * and goes once the running copy has picked them up. One that is leaving picks up nothing: then the later copy waits for
- * the lock, and runs.
+ * Makes sure that only one copy runs per app-data folder. The first copy holds the system's own lock on a file, which
+ * the system releases the moment the copy ends, for whatever reason. A later copy leaves its arguments in the folder
+ * beside that file, and ends once the running copy has picked them up. A copy that is about to end picks up nothing:
+ * then the later copy waits for the lock, and runs.
  */
 import {
   existsSync,
@@ -21,21 +21,23 @@ import { join } from 'node:path'
 import { lockFile } from './fileLock'
 
 export interface SingleInstance {
-  /** True when this copy is the one that runs. Blocks until that is decided. Fails when the folder allows no locks. */
+  /**
+   * Returns true if this copy is the one that runs. Blocks until that is decided. Fails if the folder allows no locks.
+   */
   requestSingleInstanceLock(): boolean
   letNextCopyWait(): void
 }
 
 export interface SingleInstanceNeeds {
-  /** The app-data folder, asked when the lock is. */
+  /** Returns the app-data folder. Called only when the lock is requested. */
   userData: () => string
-  /** A later copy was started with these arguments, in this folder, and has left again. */
+  /** Called after a later copy was started with these arguments, in this folder, and has ended again. */
   secondInstance: (argv: string[], workingDirectory: string) => void
 }
 
-/** Longer than any copy takes to leave. What nobody picked up by then was meant for one that has ended. */
+/** Longer than any copy takes to end. Older arguments were meant for a copy that has ended, and are ignored. */
 const PATIENCE_MS = 15_000
-/** Whoever deletes the folder is given the time to finish. */
+/** How long somebody who is deleting the folder may take to finish. */
 const DELETING_MS = 200
 
 export function createSingleInstance({ userData, secondInstance }: SingleInstanceNeeds): SingleInstance {
@@ -54,11 +56,11 @@ export function createSingleInstance({ userData, secondInstance }: SingleInstanc
     },
   }
 
-  /** False as soon as the running copy has taken our arguments. */
+  /** Returns false as soon as the running copy has picked up our arguments, and true if this copy got the lock. */
   function takeOver(folder: string): boolean {
     const message = leaveArguments(folder)
     const deadline = Date.now() + PATIENCE_MS
-    // Each try waits a moment for the lock.
+    // Each attempt waits a moment for the lock.
     while (existsSync(message) && Date.now() < deadline) {
       if (!hold(folder)) continue
       rmSync(message, { force: true })
@@ -78,7 +80,7 @@ export function createSingleInstance({ userData, secondInstance }: SingleInstanc
       if (identityOf(lock) === locked) pickUpArguments(folder, secondInstance)
       else again ??= setTimeout(holdAgain, DELETING_MS, folder).unref()
     }
-    // A copy may have been refused before the watching began.
+    // Another copy may have left its arguments before we began to watch the folder.
     const first = setImmediate(look)
     const stopWatching = watchFolder(folder, look)
     release = () => {
@@ -90,7 +92,7 @@ export function createSingleInstance({ userData, secondInstance }: SingleInstanc
     return true
   }
 
-  /** A lock on a file that somebody deleted keeps nobody out. */
+  /** Locks the file anew after somebody has deleted it: the old lock no longer keeps other copies out. */
   function holdAgain(folder: string) {
     release?.()
     release = null
@@ -98,7 +100,7 @@ export function createSingleInstance({ userData, secondInstance }: SingleInstanc
       if (!existsSync(folder)) mkdirSync(folder, { mode: 0o700 })
       hold(folder)
     } catch {
-      // The whole app-data folder has gone. This copy runs on without a lock.
+      // The whole app-data folder has been deleted. This copy runs on without a lock.
     }
   }
 }
@@ -111,7 +113,7 @@ function identityOf(file: string): number | undefined {
   }
 }
 
-/** Answers their file. */
+/** Writes our arguments to a file, and returns its path. */
 function leaveArguments(folder: string): string {
   const file = join(folder, `${process.pid}.json`)
   const message: Message = { argv: process.argv, workingDirectory: process.cwd(), at: Date.now() }
@@ -138,7 +140,7 @@ function namesIn(folder: string): string[] {
   try {
     return readdirSync(folder)
   } catch {
-    // It is being deleted at this moment.
+    // The folder is being deleted at this moment.
     return []
   }
 }
@@ -151,7 +153,7 @@ function take(file: string): Message | undefined {
     if ([...argv, workingDirectory].every(part => typeof part === 'string'))
       return { argv: [...argv], workingDirectory, at: Number(at) }
   } catch {
-    // Cut short by a crash of the machine, or not left by a copy at all.
+    // The file was cut short by a crash of the machine, or doesn't come from a copy at all.
   }
 }
 
@@ -161,7 +163,7 @@ function watchFolder(folder: string, changed: () => void): () => void {
     watcher.on('error', () => watcher.close())
     return () => watcher.close()
   } catch {
-    // The system hands out only so many watchers, and other programs may have taken them all.
+    // The system allows only a limited number of watchers, and other programs may use them all.
     watchFile(folder, { persistent: false, interval: 1000 }, changed)
     return () => unwatchFile(folder, changed)
   }

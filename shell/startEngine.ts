@@ -1,6 +1,6 @@
 /**
- * The one browser of this process. The main entry starts it early, so that it comes up while the application's
- * modules still load; switches and folders set by then apply.
+ * The only browser of this process. The main entry starts it early, so that it starts while the application's modules
+ * still load. Only switches and folders that are set before that have an effect.
  */
 import { accessSync, constants } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -19,28 +19,31 @@ const preparations: Preparation[] = []
 let engine: Promise<Engine> | undefined
 let firstPrepared = () => {}
 
-/** Settles once, when the first browser stands and everything that had to be known of it is. */
+/** Settles once, when the first browser runs and all preparations are done. */
 export const engineStarted = new Promise<void>(resolve => {
   firstPrepared = resolve
 })
 
 /**
- * What must be known before the application counts as ready, because its answers are given at once afterwards (the
- * displays, the system's look). The steps run side by side as soon as the browser stands, and again for the next one
- * when it had to be started anew.
+ * Adds a step that must be done before the application counts as ready, because its results (the displays, the system's
+ * look) are needed right afterwards. The steps run side by side as soon as the browser runs, and again if another one
+ * has to be started.
  */
 export function beforeReady(prepare: Preparation): void {
   preparations.push(prepare)
 }
 
-/** The same for what needs no browser. It is made while the first one comes up and this process has nothing to do. */
+/**
+ * Adds such a step that needs no browser. It runs while the first browser starts and this process has nothing else to
+ * do.
+ */
 export function whileStarting(prepare: () => Promise<unknown>): void {
   groundwork.push(prepare)
 }
 
 /**
- * `firstWindow` is what the person sees until the application's first page is there. Fails when there is no browser
- * or it doesn't start: the application never becomes ready then, and the main entry has to say so.
+ * Starts the browser. `firstWindow` is what the person sees until the application's first page is there. Fails if there
+ * is no browser or it doesn't start: then the application never becomes ready, and the main entry has to report it.
  */
 export async function startEngine(firstWindow?: WindowLook): Promise<void> {
   avoidUnusableTemp()
@@ -53,7 +56,7 @@ export async function startEngine(firstWindow?: WindowLook): Promise<void> {
     firstWindow,
   })
   engine = starting
-  // The browser is on its way by the next turn.
+  // By the next turn of the event loop, the browser is starting.
   const ground = nextTurn().then(() => Promise.all(groundwork.map(prepare => prepare())))
   const running = await starting
   keepBrowser()
@@ -64,17 +67,20 @@ export async function startEngine(firstWindow?: WindowLook): Promise<void> {
   firstPrepared()
 }
 
-/** The running browser; started when there is none. */
+/** Returns the running browser, or starts one. */
 export function runningEngine(): Promise<Engine> {
-  // Who waits for the engine below gets the failure.
+  // The caller gets the failure from `engine` below.
   if (!engine) startEngine().catch(() => {})
   return engine!
 }
 
-/** The browser when one is running, for what is no reason to start it. */
+/** Returns the browser only if one is running. */
 export const engineInUse = (): Promise<Engine> | undefined => engine
 
-/** The browser doesn't start without a temporary folder. Where the named one is of no use, the system's serves. */
+/**
+ * Makes the browser use the system's temporary folder if it can't write to the one in `TMPDIR`: without any, it doesn't
+ * start.
+ */
 function avoidUnusableTemp() {
   try {
     accessSync(tmpdir(), constants.W_OK)

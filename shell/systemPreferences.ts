@@ -1,4 +1,4 @@
-/** Touch ID. The system is asked through a script, so every answer is a promise. */
+/** Touch ID. A script asks the system, so the functions return promises. */
 import { macScript, outputOf } from './command'
 import { isHiddenCopy } from './hiddenCopy'
 
@@ -6,7 +6,7 @@ export const systemPreferences = {
   canPromptTouchID: async (): Promise<boolean> =>
     process.platform === 'darwin' && !isHiddenCopy() && saysYes(CAN_PROMPT).catch(() => false),
 
-  /** Fails unless the person was recognised; with the code "unasked" when the question couldn't be put at all. */
+  /** Fails unless the person was recognised. The error's code is "unasked" if the question couldn't be asked at all. */
   async promptTouchID(reason: string): Promise<void> {
     const isConfirmed = await saysYes(PROMPT, reason).catch(error => {
       throw Object.assign(error, { code: 'unasked' })

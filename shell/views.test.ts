@@ -1,4 +1,4 @@
-/** Sites in views, in a real browser: in windows that host them, and in plain ones. */
+/** Tests of sites in views, in a real browser: in windows that host them, and in plain ones. */
 import { once } from 'node:events'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
@@ -26,10 +26,10 @@ import { surfaceOf } from './windowSurface'
 const patient = { timeout: 15_000 }
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 })
 
-/** What came for the address that may be asked for once. */
+/** The requests for the address that may be requested only once. */
 const heardOnce: string[] = []
 
-/** It refuses to be framed, and shows which cookie came with the request. */
+/** A site that can't be put in a frame, and that shows which cookie came with the request. */
 const server = createServer(async (request, response) => {
   const { url, method, headers } = request
   const { cookie = 'none', authorization } = headers
@@ -57,7 +57,7 @@ async function quitBrowser() {
   await (await engineInUse())?.quit()
 }
 
-/** It holds the views of all tests: a window costs more than they do. */
+/** The window for the views of all tests: opening one takes longer than opening them. */
 let window: BrowserWindow | undefined
 const views: WebContentsView[] = []
 
@@ -74,7 +74,7 @@ async function openView(webPreferences?: WebPreferences, path = '/') {
   return { ...opened, run: (code: string) => opened.contents.executeJavaScript(code, true) }
 }
 
-/** Plain windows need a browser for each partition, so the tests share this one. */
+/** Plain windows need a browser for each partition, so the tests share this session. */
 const passing = session.fromPartition('passing', { cache: false })
 
 describe.each(['hosted', 'plain'])('in %s windows', kind => {
@@ -127,7 +127,7 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     expect(await arrival()).toEqual([true, false])
     goBack()
     expect(await arrival()).toEqual([false, true])
-    // A frame's script may do no more than its page lets it.
+    // A frame's script may do no more than the page allows it.
     const inner = `<a href='${site}/framed' target='_blank'></a>
       <script>document.links[0].click(); top.postMessage('tried', '*')</script>`
     const frame = { sandbox: 'allow-scripts', srcdoc: `<iframe srcdoc="${inner}"></iframe>` }
@@ -190,7 +190,7 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
         contents.setWindowOpenHandler(({ url, popUp }) => {
           const opened = newView({ partition: 'popping' }, popUp).contents
           opened.once('close', () => resolve(opened.close()))
-          // One that its opener has closed never gets there.
+          // If the opener has closed the pop-up, it never loads.
           opened.loadURL(url).then(resolve, () => {})
           return { action: 'allow' }
         }),
@@ -318,7 +318,7 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
       const saysBye = `addEventListener('pagehide', event =>
       event.waitUntil(new Promise(resolve => setTimeout(resolve, 500)).then(() => console.log('bye'))))`
       await window.webContents.executeJavaScript(`${saysBye}; setTimeout(() => { for (;;); })`, true)
-      // The application looks first what runs there.
+      // Like the application, which first checks what is running there.
       window.once('close', event => {
         event.preventDefault()
         setImmediate(() => window.close())
@@ -408,7 +408,7 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
       const question = vi
         .spyOn(dialog, 'showMessageBox')
         .mockResolvedValueOnce({ response: 0, checkboxChecked: false })
-      // It stands over its page, and not over another one.
+      // The dialog opens only over its own page, not over another one.
       const answer = run(`confirm('Sure?')`)
       await sleep(300)
       expect(question).not.toHaveBeenCalled()
@@ -421,7 +421,7 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     },
   )
 
-  // The last one: it closes the window of all.
+  // This test has to be the last one: it closes the window that all tests use.
   test('a view keeps its page while it is hidden, has its place, and goes with its window', async () => {
     const { window, view, contents, run } = await openView()
     await run('globalThis.kept = top === window')

@@ -1,4 +1,4 @@
-/** The page of one window or view: what it loads, where it goes, what it is told and what becomes of it. */
+/** The page of a window or view: what it loads, where it goes, what is sent to it and how it ends. */
 import { EventEmitter } from 'node:events'
 import { app } from './app'
 import { noteAttention } from './attendedPoll'
@@ -58,7 +58,7 @@ interface Opened extends EnginePage {
   navigation: Navigation
 }
 
-/** Browsers, too, let a page act on a press for as long as this. */
+/** How long after a press the page may act on it. Browsers allow it as long. */
 const PRESS_LASTS_MS = 5000
 
 const all = new Map<number, WebContents>()
@@ -73,7 +73,7 @@ export const sessionOf = (preferences: WebPreferences): Session =>
   preferences.session ?? session.fromPartition(preferences.partition ?? '')
 
 export class WebContents extends EventEmitter<WebContentsEvents> {
-  /** Never given twice while the application runs. */
+  /** Unique while the application runs. */
   readonly id = ++lastId
   readonly session: Session
   readonly #opened: Promise<Opened>
@@ -83,7 +83,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   readonly #processes = new PageProcesses()
   #navigation: Navigation | undefined
   #foreignFrames: ReadonlySet<string> = new Set()
-  /** To the main frame's document. */
+  /** The line to the main frame's document. */
   #line: PageLine | undefined
   #input: Promise<unknown> = Promise.resolve()
   #title = ''
@@ -106,7 +106,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
 
   constructor(page: Promise<EnginePage>, preferences: WebPreferences, observer: PageObserver) {
     super()
-    // Whatever works in a page listens for its end, and an engine may start dozens of such works at once.
+    // Everything that works in a page listens for its end, and there may be dozens of such listeners at once.
     this.setMaxListeners(0)
     this.session = sessionOf(preferences)
     this.#observer = observer
@@ -120,14 +120,14 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   get isShown(): boolean {
     return this.#shown
   }
-  /** For whoever puts the page into its window. */
+  /** To be called by the code that shows or hides the page in its window. */
   setShown(shown: boolean): void {
     if (shown === this.#shown) return
     this.#shown = shown
     this.emit(shown ? 'shown' : 'hidden')
   }
 
-  /** Whether the person has pressed something in the page a moment ago. Each press is taken once. */
+  /** Whether the person has just pressed something in the page. Each press counts only for the first call. */
   takePress(): boolean {
     const isRecent = performance.now() - this.#pressedAt < PRESS_LASTS_MS
     this.#pressedAt = Number.NEGATIVE_INFINITY
@@ -146,11 +146,11 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     return this.#title
   }
 
-  /** 0 while it isn't known, or the page has no process. */
+  /** 0 if the id isn't known, or if the page has no process. */
   getOSProcessId(): number {
     return this.#processes.main
   }
-  /** Of every frame, the main one too. */
+  /** Returns the process ids of all frames, including the main one. */
   getFrameProcessIds(): number[] {
     return this.#processes.all
   }
@@ -167,15 +167,15 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     return this.#destroyed
   }
 
-  /** Settles when the page has loaded, or fails when it can't be had. */
+  /** Settles when the page has loaded, or fails if it can't be loaded. */
   loadURL(url: string, options?: LoadOptions): Promise<void> {
     const loaded = this.#opened.then(({ navigation }) => navigation.go(url, options))
-    // Many callers watch the events instead.
+    // Many callers ignore the promise and listen to the events instead.
     loaded.catch(() => {})
     return loaded
   }
 
-  /** The page's folder becomes the application's files. */
+  /** Loads a file. Its folder is then served as the application's files. */
   loadFile(path: string): Promise<void> {
     return this.loadURL(servePage(path))
   }
@@ -192,7 +192,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#act(({ page }) => page.send('Page.stopLoading'))
   }
 
-  /** Ends a view's page, or closes the window whose own page it is. */
+  /** Closes a view's page, or the window if this is the window's own page. */
   close(): void {
     this.#act(({ close }) => close())
   }
@@ -201,20 +201,20 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#act(({ focus }) => focus())
   }
 
-  /** Pushes a message to the document that the main frame shows now. */
+  /** Sends a message to the main frame's current document. */
   send(channel: string, ...args: unknown[]): void {
     if (this.#destroyed) throw new Error('Object has been destroyed')
     this.#line?.post(['push', channel, withoutAbsent(args)])
   }
 
-  /** Runs code among the page's own scripts. The answer is what it leaves, or what that promises. */
+  /** Runs code among the page's own scripts. Returns the code's result, after waiting for a promise. */
   // biome-ignore lint/suspicious/noExplicitAny: whatever the code answers
   async executeJavaScript(code: string, userGesture = false): Promise<any> {
     if (userGesture) this.#pressedAt = performance.now()
     return answerOf((await this.#opened).page, { expression: code, userGesture })
   }
 
-  /** Runs code that can only look, and answers its text, or null where it would do more. */
+  /** Runs code that may only read, and returns its text, or null if it would do more. */
   async readWithJavaScript(code: string, { amongPageScripts = false } = {}): Promise<string | null> {
     return runReadOnly((await this.#opened).page, code, amongPageScripts)
   }
@@ -224,19 +224,19 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     return printToPdf(page, options)
   }
 
-  /** Runs code where it shares the page's elements but none of its objects. */
+  /** Runs code in a world of its own, where it shares the page's elements but none of its objects. */
   async executeJavaScriptInIsolatedWorld(worldId: number, [{ code }]: [{ code: string }]): Promise<unknown> {
     return evaluate((await this.#opened).page, code, `world ${worldId}`)
   }
 
-  /** In the order of the calls, and to this page alone. Fails when it can't be given the keyboard. */
+  /** Sends events in the order of the calls, and only to this page. Fails if the page can't get the keyboard. */
   sendInputEvent(event: InputEvent): Promise<unknown> {
     const sent = this.#input.then(async () => sendInput(await this.#opened, event))
     this.#input = sent.catch(() => {})
     return sent
   }
 
-  /** Into the field that has the focus within this page, wherever the window's focus is. */
+  /** Inserts text into the field that has the focus within this page, even if the window's focus is elsewhere. */
   async insertText(text: string): Promise<void> {
     await this.#input
     const inserted = await this.#run(`document.execCommand('insertText', false, ${JSON.stringify(text)})`)
@@ -257,7 +257,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#act(() => this.#run('print()'))
   }
 
-  /** What the page shows, also while nobody sees it. */
+  /** Returns a picture of the page, even while nobody sees it. */
   async capturePage(): Promise<NativeImage> {
     const { page, capture } = await this.#opened
     await this.#keepAwake(page, true)
@@ -289,7 +289,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#act(({ page }) => page.send('Emulation.setUserAgentOverride', { userAgent }))
   }
 
-  /** Behind a page without a colour of its own: "#rrggbb". */
+  /** Sets the colour behind a page without a background of its own: "#rrggbb". */
   setBackgroundColor(color: string): void {
     const rgb = parseColor(color)
     this.#act(({ page }) => page.send('Emulation.setDefaultBackgroundColorOverride', { color: rgb }))
@@ -303,12 +303,12 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#act(({ browser, targetId }) => browser.send('Target.openDevTools', { targetId }))
   }
 
-  /** Not a site's, in a tab or a window of its own. */
+  /** True for the application's own page, false for a site in a tab or a window of its own. */
   get #isApplication(): boolean {
     return Boolean(this.#preferences.preload) && this.session === session.defaultSession
   }
 
-  /** A site in a hosted view. The others are told beforehand what they may. */
+  /** True for a site in a hosted view. All other pages are told in advance what they may do. */
   #asksForItself = ({ asksForPermissions }: EnginePage) => asksForPermissions && !this.#isApplication
 
   async #open(opening: Promise<EnginePage>, scripts: (server: string) => PageScript[]): Promise<Opened> {
@@ -319,7 +319,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#navigation = navigation
     this.#foreignFrames = followForeignFrames(opened, (frame, info) => {
       this.#processes.followForeign(frame)
-      // They have no line, and nothing to say about the page as a whole.
+      // Foreign frames have no line to us, and report nothing about the page as a whole.
       frame.on('Runtime.bindingCalled', ({ payload }) => this.#noticed(JSON.parse(payload), info))
       return Promise.all([
         watchRequests(frame, opened.targetId, navigation.rules),
@@ -357,7 +357,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
       if (notice[0] === 'hello') this.#connect(notice[1], notice[2], frame, { page, server, context })
       else this.#noticed(notice, frame)
     })
-    // A page that wants to be asked before it closes has no say here.
+    // A page can't ask the person before it closes.
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload')
         void page.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {})
@@ -438,7 +438,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   }
 
   #act(act: (opened: Opened) => unknown) {
-    // A window that never opened or has closed has nothing to act on.
+    // If this fails, the window never opened or has closed.
     void this.#opened.then(opened => !this.#destroyed && act(opened)).catch(() => {})
   }
 
@@ -446,7 +446,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     return evaluate((await this.#opened).page, code, 'shell')
   }
 
-  /** A page that believes it is looked at keeps its timers and its painting going. */
+  /** If the page believes that it has the focus, its timers and painting keep running. */
   #keepAwake(page: ProtocolSession, needed: boolean): Promise<unknown> {
     const enabled = needed || this.#preferences.backgroundThrottling === false
     return page.send('Emulation.setFocusEmulationEnabled', { enabled })
@@ -484,7 +484,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
       case 'shortcut':
         return this.#observer.shortcut(notice[1])
       case 'pointer':
-        // In other pages the mouse may be an agent's.
+        // In a site's page, the pointer may be an agent's.
         if (this.#preferences.preload) notePointer(notice[1])
         return noteAttention()
       case 'press':
@@ -501,7 +501,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
       case 'open':
         return this.#askedToOpen(notice[2], frame, notice[1], notice[3])
       case 'navigate':
-        // Only the application knows another program for such an address, or a page of its own.
+        // Only the application knows whether another program, or a page of its own, handles such an address.
         return void this.#mayGo(notice[1], 'will-navigate')
     }
   }
@@ -553,7 +553,7 @@ export const webContents = {
   fromId: (id: number): WebContents | undefined => all.get(id),
 }
 
-/** The world of our script in one document. */
+/** The world of our script in a document. */
 interface Document {
   page: ProtocolSession
   context: number

@@ -1,4 +1,4 @@
-/** What a page tells its listeners and its window. */
+/** What a page reports to its listeners and its window. */
 import type { PopUp } from './browser/engineWindows'
 import type { ConsoleMessage } from './consoleMessages'
 import type { RenderProcessGoneDetails } from './crash'
@@ -14,22 +14,24 @@ export interface WindowOpenDetails {
   frameName: string
   disposition: 'foreground-tab' | 'background-tab'
   referrer: { url: string }
-  /** Whether the person has just pressed something in the page. Each press answers for one window. */
+  /** True if the person has just pressed something in the page. Each press counts for only one window. */
   afterPress: boolean
-  /** The page goes on talking with it once a `WebContentsView` has been made of it. */
+  /**
+   * The pop-up, if there is one. If a `WebContentsView` is made of it, the page that opened it can still talk with it.
+   */
   popUp?: PopUp
 }
 
 /**
- * No page opens windows by itself. The handler may do something else with the address, and "allow" says that it has made
- * a view of the pop-up.
+ * Called when a page wants to open a window, because no page opens one by itself. The handler may do something else
+ * with the address. It returns "allow" if it has made a view of the pop-up.
  */
 export type WindowOpenHandler = (details: WindowOpenDetails) => { action: 'allow' | 'deny' }
 
 export interface WebContentsEvents {
   'did-start-loading': []
   'did-stop-loading': []
-  /** Only for the main frame, when it sets out for another document. */
+  /** Emitted only for the main frame, when it begins to load another document. */
   'did-start-navigation': [details: { url: string; isMainFrame: true; isSameDocument: false }]
   'did-navigate-in-page': [event: ShellEvent, url: string, isMainFrame: boolean]
   'did-navigate': [event: ShellEvent, url: string]
@@ -44,32 +46,32 @@ export interface WebContentsEvents {
   'before-mouse-event': [event: ShellEvent, input: MouseInput]
   'enter-html-full-screen': []
   'leave-html-full-screen': []
-  /** The person is asked for the name and password without which a server gives nothing. */
+  /** A server demands a name and password, and the person is being asked for them. */
   login: []
   'context-menu': [event: ShellEvent, params: ContextMenuParams]
   'found-in-page': [event: ShellEvent, result: FoundInPage]
   'audio-state-changed': [details: { audible: boolean }]
   'console-message': [message: ConsoleMessage]
   'render-process-gone': [event: ShellEvent, details: RenderProcessGoneDetails]
-  /** The page wants to be closed, as one can that was a pop-up. */
+  /** The page wants to be closed, as a page may that was opened as a pop-up. */
   close: []
   unresponsive: []
   responsive: []
-  /** Its window shows the page now, or no longer: a view comes and goes. */
+  /** The window begins or ceases to show the page: views can be shown and hidden. */
   shown: []
   hidden: []
   destroyed: []
 }
 
-/** What a window learns of its pages beside the events. */
+/** What a window is told of its pages, besides the events. */
 export interface PageObserver {
-  /** In which the page lies. */
+  /** The window that contains the page. */
   readonly window: DialogParent
   focused(frame: object, focused: boolean): void
-  /** A command key for which the page had no use. */
+  /** The person pressed a key combination that the page hasn't used. */
   shortcut(stroke: KeyStroke): void
   painted?(): void
   resized?(size: Size): void
-  /** The page is about to be destroyed. */
+  /** The page is about to close. */
   closing?(): void
 }

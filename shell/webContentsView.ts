@@ -1,18 +1,18 @@
-/** A web page that lies over a part of a window. It loads and lives whether it shows or not, and goes with its window. */
+/** A web page over a part of a window. It loads and runs even while it isn't shown, and closes with its window. */
 import type { EnginePage, EngineWindow, PopUp } from './browser/engineWindows'
 import type { Rectangle } from './geometry'
 import type { WebPreferences } from './pageScripts'
 import { sessionOf, WebContents } from './webContents'
 
 export interface WebContentsViewOptions {
-  /** A page can't move from one window to another, so it is made in the one that will show it. */
+  /** The window that will show the page. A page can't move to another window. */
   window: { readonly contentView: ContentView }
   webPreferences?: WebPreferences
-  /** What becomes the view. Its opener lies in the same window and the same session. */
+  /** The pop-up that becomes the view. Its opener must be in the same window and the same session. */
   popUp?: PopUp
 }
 
-/** What each view and each window's content stand for in the browser. */
+/** The browser's page for each view, and its window for each window's content. */
 const pages = new WeakMap<WebContentsView, Promise<EnginePage>>()
 const windows = new WeakMap<ContentView, Promise<EngineWindow>>()
 const homes = new WeakMap<WebContentsView, ContentView>()
@@ -34,31 +34,31 @@ export class WebContentsView {
     return { ...this.#bounds }
   }
 
-  /** Within the window's content. Until it is placed it has the window's size. */
+  /** Places the view within the window's content. Until then it fills the window. */
   setBounds({ x, y, width, height }: Rectangle): void {
     this.#bounds = { x, y, width, height }
     act(this, page => page.place(this.#bounds))
   }
 
-  /** Behind a page without a colour of its own: "#rrggbb". */
+  /** Sets the colour behind a page without a background of its own: "#rrggbb". */
   setBackgroundColor(color: string): void {
     this.webContents.setBackgroundColor(color)
   }
 }
 
-/** What a window shows over its own page. */
+/** The views that a window shows over its own page. */
 export class ContentView {
   #children: WebContentsView[] = []
 
   constructor(
     window: Promise<EngineWindow>,
-    /** For the shell itself: what the window learns of its views. */
+    /** Only the shell itself uses this: it reports to the window about its views. */
     readonly observer: ConstructorParameters<typeof WebContents>[2],
   ) {
     windows.set(this, window)
   }
 
-  /** The last one lies on top. */
+  /** The views from bottom to top. */
   get children(): WebContentsView[] {
     return this.#children.filter(view => !view.webContents.isDestroyed())
   }
@@ -79,7 +79,7 @@ export class ContentView {
 }
 
 function act(view: WebContentsView, work: (page: EnginePage) => unknown) {
-  // A view that never opened or has closed has nothing to act on.
+  // If this fails, the view never opened or has closed.
   void pages
     .get(view)!
     .then(work)

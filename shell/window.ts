@@ -1,4 +1,7 @@
-/** The application's windows. A window is there at once; what is asked of it before it shows happens when it does. */
+/**
+ * The application's windows. A `BrowserWindow` can be used at once; what is asked of it is done when the real window
+ * has opened.
+ */
 import { EventEmitter } from 'node:events'
 import { app, lastWindowClosed } from './app'
 import { noteAttention } from './attendedPoll'
@@ -20,7 +23,7 @@ import { type Native, type PlaceEvent, WindowPlace } from './windowPlace'
 import { provideSurface } from './windowSurface'
 
 export interface BrowserWindowOptions {
-  /** Without a place the window is centred. */
+  /** By default the window is centred. */
   x?: number
   y?: number
   width?: number
@@ -28,14 +31,17 @@ export interface BrowserWindowOptions {
   minWidth?: number
   minHeight?: number
   title?: string
-  /** What the window shows until its page does, and behind a page without a colour of its own: "#rrggbb". */
+  /**
+   * The colour that the window shows until its page is there, and behind a page without a background of its own:
+   * "#rrggbb".
+   */
   backgroundColor?: string
-  /** A window that isn't shown yet waits as a minimized one. */
+  /** If false, the window is minimized until it is shown. */
   show?: boolean
-  /** It opens over this window, stays in front of it and goes with it. So every child is a modal one. */
+  /** The window opens over this one, stays in front of it and closes with it. So every child is modal. */
   parent?: BrowserWindow
   modal?: true
-  /** These two are so in a hidden copy of the application, where no window shows, and only there. */
+  /** These two have no effect. They hold only in a hidden copy of the application, where no window shows. */
   skipTaskbar?: true
   paintWhenInitiallyHidden?: true
   webPreferences?: WebPreferences
@@ -47,18 +53,21 @@ type WindowEvents = Record<PlaceEvent, []> & {
   hide: []
   focus: []
   blur: []
-  /** Prevented, the window stays. One that the person closes can be held only where the browser hosts its page. */
+  /**
+   * The window is about to close. A listener can prevent that; if the person closes the window, only if the browser
+   * hosts its page.
+   */
   close: [event: ShellEvent]
-  /** The browser lost the window with its page. `closed` comes next. */
+  /** The browser has lost the window and its page. `closed` comes next. */
   lost: [event: ShellEvent, details: RenderProcessGoneDetails]
   closed: []
   unresponsive: []
   responsive: []
-  /** Prevented, the window keeps its title. */
+  /** If a listener prevents this, the window keeps its title. */
   'page-title-updated': [event: ShellEvent, title: string]
 }
 
-/** The focus goes from one page of a window to the next by way of none. */
+/** How long no page may have the focus while it moves from one page of a window to another. */
 const FOCUS_GAP_MS = 50
 
 let lastId = 0
@@ -75,7 +84,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   readonly contentView: ContentView
   readonly #native: Promise<Native>
   readonly #place: WindowPlace
-  /** Where the focus was last seen to arrive: a frame of one of its pages, or the window for its top document. */
+  /** What has the focus: a frame of one of the window's pages, or the window itself for its top document. */
   #focusHolder: object | undefined
   #contentSize: Size
   #title: string
@@ -118,7 +127,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
       },
     })
     if (options.backgroundColor) this.setBackgroundColor(options.backgroundColor)
-    // Until there is a document the window's own colour shows, not the white of an empty page.
+    // Until there is a document, the page stays hidden, so that the window's own colour shows and not an empty page's
+    // white.
     const show = () => this.#act(async () => (await page).show())
     this.webContents.once('did-navigate', show).once('did-fail-load', show)
     this.webContents.on('destroyed', () => this.#over())
@@ -151,7 +161,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.#act(({ window }) => window.setBackground(color))
   }
 
-  /** Without its frame and title bar, once its page is there. */
+  /** Returns the window's size without its frame and title bar, once its page is there. */
   getContentSize(): [width: number, height: number] {
     return [this.#contentSize.width, this.#contentSize.height]
   }
@@ -206,7 +216,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   isDestroyed(): boolean {
     return this.#destroyed
   }
-  /** Nothing keeps it any longer. It may still show for a moment, while its page says its last words. */
+  /** True once nothing prevents the window from closing. It may still show for a moment, while its page finishes. */
   isClosing(): boolean {
     return this.#closing
   }
@@ -230,9 +240,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.focus()
   }
 
-  /** Before a quit stops what the page may still need: it hears `pagehide` now, and not again when it closes. */
+  /**
+   * To be called before a quit stops what the page may still need: the page gets `pagehide` now, and not again when it
+   * closes.
+   */
   farewell(): Farewell {
-    // A window that never opened or has closed has nothing to say.
+    // If this fails, the window never opened or has closed.
     const part = (name: keyof Farewell) =>
       this.#native.then(({ window }) => window.farewell()[name]).catch(() => {})
     return { heard: part('heard'), over: part('over') }
@@ -240,7 +253,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   close(): void {
     if (this.#mayClose()) this.destroy()
   }
-  /** Closes the window without telling that it is about to. */
+  /** Closes the window without asking the listeners of `close`. */
   destroy(): void {
     this.#closing = true
     this.#act(({ window }) => window.close())
@@ -263,7 +276,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
 
   #act(act: (native: Native) => unknown) {
-    // A window that has closed meanwhile has nothing to act on.
+    // If this fails, the window has closed meanwhile.
     void this.#native.then(act).catch(() => {})
   }
 
@@ -283,12 +296,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #resized(size: Size) {
     if (size.width === this.#contentSize.width && size.height === this.#contentSize.height) return
     this.#contentSize = size
-    // Whoever lays out views needs it now, and with the new size.
+    // The code that arranges views needs the event at once, and the new size with it.
     void this.#place.refresh().then(told => told.includes('resize') || this.emit('resize'))
   }
 
   #focusMoved(holder: object, focused: boolean) {
-    // Each frame tells for itself, so the new holder may be heard before the old one.
+    // Each frame reports its own focus, so the report of the new one may come before that of the old one.
     if (!focused && holder !== this.#focusHolder) return
     this.#focusHolder = focused ? holder : undefined
     if (focused) this.#tellFocus()
@@ -303,7 +316,10 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.emit(focused ? 'focus' : 'blur')
   }
 
-  /** The browser would call a plain window after its page's address. */
+  /**
+   * Gives a page without a title the window's name. Otherwise the browser would show the page's address as a plain
+   * window's title.
+   */
   #nameUntitled() {
     const name = `document.title ||= ${JSON.stringify(this.#title)}`
     const parsed = `document.addEventListener('readystatechange', () => { ${name} }, { once: true })`

@@ -1,6 +1,6 @@
 /**
- * Where a window is on the screen. The application's wishes go to the browser; what the person does with the window is
- * looked up, since the browser doesn't tell.
+ * A window's position, size and state. What the application asks for is sent to the browser. What the person does with
+ * the window has to be looked up, since the browser doesn't report it.
  */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
@@ -32,19 +32,19 @@ export interface Native {
 }
 
 const LOOK_EVERY_MS = 1000
-/** How long the system may take to put a window back to its place. */
+/** How long the system may take to move a window back to its previous place. */
 const PUT_BACK_MS = 500
 
 export class WindowPlace {
   readonly #native: Promise<Native>
   readonly #smallest: Size
   readonly #tell: (event: PlaceEvent) => void
-  /** As last asked for or seen. */
+  /** The window's place as last requested or seen. */
   #now: Place
-  /** As the listeners know it. */
+  /** The place that the listeners know. */
   #told: Place
   #normalBounds: Rectangle
-  /** Wishes are granted one after the other. */
+  /** Settles when the latest request is done. Requests are carried out one after the other. */
   #granted: Promise<unknown>
   #wishes = 0
 
@@ -66,7 +66,7 @@ export class WindowPlace {
     return { ...this.#now.bounds }
   }
 
-  /** Its bounds while it is neither maximized nor minimized nor fills the screen. */
+  /** The window's bounds while it is neither maximized nor minimized nor in full screen. */
   get normalBounds(): Rectangle {
     return { ...this.#normalBounds }
   }
@@ -81,13 +81,13 @@ export class WindowPlace {
 
   enter(windowState: WindowState): void {
     if (windowState === this.state) return
-    // The browser goes from one special state to another only by way of the normal one.
+    // The browser can change from one special state to another only through the normal state.
     if (windowState !== 'normal' && this.state !== 'normal') this.#set({ windowState: 'normal' })
     this.#now = { ...this.#now, state: windowState }
     this.#set({ windowState })
   }
 
-  /** Looks at once. Answers what it has told. */
+  /** Looks up the window's place at once. Returns the events that it has emitted. */
   refresh(): Promise<PlaceEvent[]> {
     return this.#look()
   }
@@ -111,7 +111,7 @@ export class WindowPlace {
 
   async #follow(engine: Engine, { closed }: EngineWindow) {
     await this.#look()
-    // Nobody moves a window that nobody sees.
+    // Nobody can move a window that isn't visible.
     if (engine.headless) return
     const stop = pollWhileAttended(() => this.#look(), LOOK_EVERY_MS)
     await closed
@@ -120,10 +120,10 @@ export class WindowPlace {
 
   async #look(): Promise<PlaceEvent[]> {
     const place = await this.#native.then(seen).catch(gone)
-    // While a wish is open, the window is where it was asked to be.
+    // While a request is pending, the window counts as being where it was asked to be.
     if (!place || this.#wishes > 0) return []
     const before = this.#told
-    // A minimized window keeps its place, whatever the system calls it meanwhile.
+    // A minimized window keeps its bounds, whatever the system reports for it meanwhile.
     const now = place.state === 'minimized' ? { ...place, bounds: before.bounds } : place
     this.#now = now
     this.#told = now
@@ -135,7 +135,7 @@ export class WindowPlace {
     return events
   }
 
-  /** Once the person has let go of the window's edge. */
+  /** Enlarges a window that the person has made too small, once they have released its edge. */
   #keepSize({ width, height }: Rectangle) {
     const wanted = {
       width: Math.max(width, this.#smallest.width),
@@ -151,7 +151,7 @@ async function seen({ window: { browser, windowId } }: Native): Promise<Place> {
   return { bounds: { x, y, width, height }, state }
 }
 
-/** The system would undo a move that comes before it has put the window back. */
+/** Waits until the system has moved a window back to its previous place. It would undo an earlier move. */
 async function putBack({ browser, windowId }: EngineWindow, before: Protocol.Browser.Bounds) {
   const deadline = Date.now() + PUT_BACK_MS
   for (;;) {

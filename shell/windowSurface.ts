@@ -1,6 +1,6 @@
 /**
- * The top document of a window, where the shell may draw and run scripts of its own. Menus, the browser's
- * notifications and the badge reach a window through here and know nothing else of how it is put together.
+ * The top document of a window, where the shell may draw and run scripts of its own. Menus, the browser's notifications
+ * and the badge use a window only through this, without knowing how it is built.
  */
 import type { ProtocolSession } from './browser/protocolPipe'
 import { evaluate } from './evaluate'
@@ -10,17 +10,17 @@ export type EditCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'selectAl
 
 export interface WindowSurface {
   /**
-   * Answers what the script leaves or promises; fails when the document goes meanwhile. Scripts share their globals
-   * with each other and with nobody else.
+   * Runs a script and returns its result, after waiting for a promise. Fails if the document goes away meanwhile. The
+   * scripts share their globals only with each other.
    */
   run(script: string): Promise<unknown>
-  /** Acts where the keyboard's focus is. */
+  /** Runs an editing command where the keyboard's focus is. */
   edit(command: EditCommand): Promise<unknown>
 }
 
 const tops = new WeakMap<BrowserWindow, () => Promise<ProtocolSession>>()
 
-/** Every window says once where its top document is. */
+/** To be called once for every window, to tell where its top document is. */
 export function provideSurface(window: BrowserWindow, top: () => Promise<ProtocolSession>): void {
   tops.set(window, top)
 }

@@ -1,6 +1,6 @@
 /**
- * On Linux the browser puts an icon for the host app on the person's desktop, without a name to be read. It would open the
- * browser without the application.
+ * On Linux the browser puts an icon for the host app on the person's desktop, without a name to be read. Clicking it
+ * would open the browser without the application.
  */
 import { readFile, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
@@ -13,8 +13,8 @@ export async function removeDesktopIcon(): Promise<void> {
 }
 
 /**
- * It may have any name, in the person's language. The desktop's own program for it reads the same file, but starting a
- * program holds this process up while the first window is on its way.
+ * Returns the desktop's folder, which may have any name, in the person's language. The system's own program for this
+ * reads the same file, but starting a program holds this process up while the first window is on its way.
  */
 async function desktopFolder(): Promise<string> {
   const settings = process.env.XDG_CONFIG_HOME || join(homedir(), '.config')

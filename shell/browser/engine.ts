@@ -1,6 +1,6 @@
 /**
  * The running browser that draws the application's windows. It works on a profile folder of the application's own,
- * speaks to nobody but this process and ends with it: when its pipe closes, it leaves.
+ * speaks to nobody but this process and ends with it: when the pipe between them closes, it quits.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
@@ -26,19 +26,21 @@ import { connectProtocolPipe, type ProtocolSession } from './protocolPipe'
 import { browserSwitches, ownAddresses } from './switches'
 import { followTargets, gone } from './targets'
 
-/** Left to itself it imagines a screen of 800 by 600, on which a window has no room for its sidebar. */
+/**
+ * Without a size given, a headless browser assumes a screen of 800 by 600, where a window has no room for its sidebar.
+ */
 const HEADLESS = ['--headless=new', '--screen-info={1920x1200}']
 
 export type { EngineWindow, WindowLook } from './engineWindows'
 
 export interface EngineOptions {
-  /** The browser. Nothing where the computer has none. */
+  /** The browser's program file. Undefined if the computer has none. */
   program: string | undefined
-  /** The browser's profile: window storage, caches, cookies. */
+  /** The folder of the browser's profile: window storage, caches, cookies. */
   profileFolder: string
-  /** Pages load and paint, no window shows. */
+  /** If true, pages load and paint, but no window shows. */
   headless: boolean
-  /** Its windows host their views, where the browser can do that. Otherwise they are plain ones. */
+  /** If true, windows host their views, provided the browser can do that. Otherwise they are plain windows. */
   hosted?: boolean
   /** What the first window looks like until somebody takes it over. */
   firstWindow?: WindowLook
@@ -52,14 +54,14 @@ export interface Engine {
   readonly pid: number | undefined
   /** Commands and events of the browser as a whole. */
   readonly browser: ProtocolSession
-  /** The session of any other target, by the id that the browser gave it. */
+  /** Returns the session of any other target, by the id that the browser gave it. */
   session(id: string): ProtocolSession
-  /** A window without tabs or address bar, showing an empty page. */
+  /** Opens a window without tabs or address bar, showing an empty page. */
   openWindow(request?: WindowRequest): Promise<EngineWindow>
-  /** The page of the browser's own first window. It is there before any other, and goes with that window. */
+  /** The page of the browser's own first window. It exists before any other page, and closes with that window. */
   readonly firstPage: Promise<ProtocolSession>
   /**
-   * An empty page that no window shows and that never paints. It lives as long as the browser, and answers what
+   * Returns an empty page that no window shows and that never paints. It lives as long as the browser, and tells what
    * only a page can: the look of the system, its displays, its clipboard.
    */
   hiddenPage(): Promise<ProtocolSession>
@@ -75,12 +77,15 @@ const QUIT_PATIENCE_MS = 3000
 
 export function launchEngine(options: EngineOptions): Promise<Engine> {
   const { hosted, headless, profileFolder } = options
-  // On macOS an app's start may go by way of a launcher of its own. This way hasn't been tried there.
+  // On macOS a launcher of its own may start a web app. Opening the first window that way hasn't been tried there.
   const bringsWindow = hosted && !headless && process.platform !== 'darwin' && seemsInstalled(profileFolder)
   return launch(options, bringsWindow ? newHostTokens() : undefined)
 }
 
-/** With tokens the browser opens the first host by itself, sooner than it could be asked to. */
+/**
+ * Starts the browser. If `tokens` are given, it opens the first host window by itself, sooner than it could be asked
+ * to.
+ */
 async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engine> {
   const { headless, profileFolder, program } = options
   if (!program) throw new Error('No Chromium, Chrome, Edge or Brave was found on this computer.')
@@ -97,12 +102,16 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
     ...(options.switches ?? []),
   ]
   const env = withLocaleFor(profileFolder, withoutLauncherTools(profileFolder))
-  /** The second time it hands over to the running browser. Both end when the pipes to this process close. */
+  /**
+   * Starts the browser's program. If called again, the new process hands over to the running browser. Both end when the
+   * pipes to this process close.
+   */
   const start = (...window: string[]) =>
     spawn(
       program,
       [...switches, DRIVEN, ...(headless ? HEADLESS : []), ...window],
-      // A group of its own: Ctrl+C in a terminal reaches the application alone, which then ends the browser.
+      // The browser gets a process group of its own: Ctrl+C in a terminal reaches only the application, which then ends
+      // the browser.
       { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: true, env },
     )
   const firstRequest = { ...options.firstWindow, partition: '' }
@@ -132,7 +141,7 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
   )
   let hidden: Promise<ProtocolSession> | undefined
 
-  // Nothing here waits for the answer before it.
+  // These requests are all sent at once: none of them needs the answer to an earlier one.
   const hosts = hostedWindows({ pipe, targets, popUps: followPopUps(pipe), profileFolder })
   const isProvided = options.hosted ? provideHostApp(pipe) : Promise.resolve(false)
   void isProvided.then(removeDesktopIcon).catch(gone)
@@ -144,7 +153,7 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
   ])
   greeting.catch(gone)
   const started = await starting
-  // A browser that was told to open an app which it doesn't have leaves sooner or later.
+  // If the browser was told to open an app that it doesn't have, it quits sooner or later. Start it again without.
   if (tokens && !started) return quit().then(() => launch(options))
   const [{ userAgent }, hosted] = await greeting.catch(() => {
     throw new Error(`The browser did not start: ${lastWords() || program}`)
@@ -160,7 +169,7 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
         startAgain,
         openInPartition: partitions.openWindow,
       })
-  /** Waits until somebody takes it over. */
+  /** The browser's first window, until `openWindow` hands it out. */
   let first: Promise<EngineWindow> | undefined = started?.window ?? open(firstRequest)
   const firstPage = first.then(({ page }) => page)
   firstPage.catch(gone)
@@ -193,7 +202,7 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
   }
 
   async function quit() {
-    // Without an answer it has ended, or hangs.
+    // If no answer comes, the browser has ended, or hangs.
     void pipe.send('Browser.close').catch(() => {})
     await partitions.quit()
     const ended = closed.then(() => true)
@@ -205,12 +214,12 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
   function startAgain(address: string) {
     const messenger = start(`--app=${address}`)
     listen(messenger)
-    // With nobody to hand over to it would become a browser of its own.
+    // Without a running browser to hand over to, this process would become a browser of its own.
     void closed.then(() => messenger.kill())
   }
 
   async function openHiddenPage(): Promise<ProtocolSession> {
-    // The browser makes none before it has had a page.
+    // The browser can't make a hidden page before it has had a visible one.
     await firstPage
     const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank', hidden: true })
     const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true })
@@ -218,7 +227,7 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
   }
 }
 
-/** What the browser said last, for the report when it doesn't start. */
+/** Returns a function that gives the browser's last output, for the error message if it doesn't start. */
 function listen(child: ChildProcess): () => string {
   let said = ''
   child.on('error', error => {
@@ -236,6 +245,6 @@ function endByForce(child: ChildProcess) {
     if (process.platform === 'win32') child.kill()
     else process.kill(-child.pid!, 'SIGKILL')
   } catch {
-    // It has just ended by itself.
+    // The browser has just ended by itself.
   }
 }

@@ -1,7 +1,7 @@
 /**
- * Windows and the pages in them, as the rest of the shell knows them. They come in two kinds, and only the two files
- * that make them know the difference: hosted windows (hostedWindows.ts) hold their pages as views; where the browser
- * can't do that, plain windows (plainWindows.ts) are one page each.
+ * Windows and the pages in them, as the rest of the shell knows them. There are two kinds of windows, and only the two
+ * files that make them know the difference. Hosted windows (hostedWindows.ts) hold their pages as views. Where the
+ * browser can't do that, plain windows (plainWindows.ts) are one page each.
  */
 import type { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -14,100 +14,105 @@ import type { Target } from './targets'
 
 export interface WindowLook {
   title?: string
-  /** Any colour that a style sheet may name, `light-dark(…)` as well. */
+  /** Any colour that a style sheet may name, including `light-dark(…)`. */
   backgroundColor?: string
 }
 
 export interface WindowRequest extends WindowLook {
   bounds?: Partial<Rectangle>
-  /** The storage of the window's own page. Empty for the default one. */
+  /** The storage partition of the window's own page. Empty for the default partition. */
   partition?: string
 }
 
 export type OpenWindow = (request: WindowRequest) => Promise<EngineWindow>
 
 export interface EngineWindow {
-  /** The window's top document. The shell may draw there, above everything else. */
+  /** The window's top document. The shell may draw in it, above everything else. */
   readonly page: ProtocolSession
-  /** The browser that shows it, and the window's number there, for `Browser.setWindowBounds` and its like. */
+  /** The browser that shows the window, and the window's number there, for `Browser.setWindowBounds` and its like. */
   readonly browser: ProtocolSession
   readonly windowId: number
   readonly events: EventEmitter<EngineWindowEvents>
   /** Settles when the window has closed, whoever closed it. */
   readonly closed: Promise<void>
-  /** Lets its own page say its last words: it hears `pagehide`, once, and may ask for time with the event's `waitUntil`. */
+  /**
+   * Tells the window's own page that it is about to close: the page gets `pagehide`, once, and may ask for time with
+   * the event's `waitUntil`.
+   */
   farewell(): Farewell
-  /** After the farewell. */
+  /** Closes the window after the farewell. */
   close(): Promise<void>
   setTitle(title: string): Promise<unknown>
   setBackground(color: string): Promise<unknown>
-  /** The page that fills the window. Asked for once. */
+  /** Returns the page that fills the window. May be called only once. */
   ownPage(partition: string): Promise<EnginePage>
-  /** A further page, hidden at first. It goes with the window. */
+  /** Opens a further page in the window, hidden at first. It closes with the window. */
   openView(partition: string, popUp?: PopUp): Promise<EnginePage>
 }
 
-/** A window that a page has opened and holds on to. It waits, and has to become one or the other. */
+/**
+ * A window that a page has opened and may still hold a reference to. It waits until it becomes a view or is discarded.
+ */
 export interface PopUp {
-  /** For `openView` of its opener's window, with its opener's partition. */
+  /** Called by `openView` of the opener's window, with the opener's partition. */
   becomeView(id: string, partition: string): Promise<Target & { popUp: Beginning }>
   discard(): void
 }
 
-/** What has become of a pop-up before it was a view. */
+/** What has happened to a pop-up before it became a view. */
 export interface Beginning {
   hasOpener: boolean
-  /** It was on its way with this, and still has to get there. */
+  /** The request that the pop-up was about to make. It still has to be made. */
   request?: FirstRequest
-  /** Its opener has no use for it any more. */
+  /** True if the opener has closed the pop-up meanwhile. */
   isClosed: boolean
 }
 
 export interface EngineWindowEvents {
-  /** The top document itself got or lost the focus. Its pages tell their own. */
+  /** The window's top document got or lost the focus. The pages in the window report their own focus. */
   focus: [focused: boolean]
-  /** It is about to close. Prevented, it stays, but only where windows are hosted. */
+  /** The window is about to close. A listener can prevent that, but only in hosted windows. */
   closing: [event: ShellEvent]
-  /** Its top document's process has ended, and its pages with it. It closes next. */
+  /** The process of the window's top document has ended, and the window's pages with it. The window closes next. */
   lost: [status: string, exitCode: number]
 }
 
-/** One page of the browser. It begins empty. */
+/** A page of the browser. It begins empty. */
 export interface EnginePage {
   readonly targetId: string
   readonly page: ProtocolSession
-  /** The browser that runs it, its folder, and the sessions of its other targets. */
+  /** The browser that runs the page, its profile folder, and the sessions of its other targets. */
   readonly browser: ProtocolSession
   readonly profileFolder: string
   session(id: string): ProtocolSession
-  /** Whether it asks for a permission when it needs one. Otherwise the browser has to be told beforehand. */
+  /** True if the page asks for a permission when it needs it. Otherwise the browser has to be told beforehand. */
   readonly asksForPermissions: boolean
-  /** Another page has opened it. */
+  /** Set if another page has opened this one. */
   readonly popUp?: Beginning
   readonly events: EventEmitter<EnginePageEvents>
   readonly closed: Promise<void>
   close(): Promise<void>
-  /** Within the window's content. */
+  /** Moves the page within the window's content. */
   place(bounds: Rectangle): Promise<unknown>
   show(): Promise<unknown>
   hide(): Promise<unknown>
   focus(): Promise<unknown>
-  /** Sends keys so that they reach this page and no other, or fails. */
+  /** Calls `send` such that the keys it sends reach this page and no other, or fails. */
   withKeyboard(send: () => Promise<unknown>): Promise<unknown>
   reload(ignoreCache: boolean): Promise<unknown>
-  /** These two hold for the document that is there. */
+  /** Zoom and mute hold only for the current document. */
   setZoom(factor: number): Promise<unknown>
   setMuted(muted: boolean): Promise<unknown>
-  /** A picture of what it shows, also while nobody sees it: PNG, in base64. */
+  /** Returns a picture of what the page shows, even while nobody sees it: PNG, in base64. */
   capture(): Promise<string>
 }
 
 export interface EnginePageEvents {
   /** The page's process has ended. */
   crashed: [status: string, exitCode: number]
-  /** The page wanted a new window. Unless that comes with it, it has none. */
+  /** The page wanted to open a new window. If `popUp` is missing, the page has got none. */
   'pop-up': [url: string, inBackground: boolean, popUp?: PopUp]
-  /** The page wants to be closed, as one can that was a pop-up. */
+  /** The page wants to be closed, as a page may that was opened as a pop-up. */
   close: []
   permission: [name: string, origin: string, answer: (granted: boolean) => void]
   /** An `alert` or `confirm` that the browser doesn't show by itself. */
@@ -115,11 +120,14 @@ export interface EnginePageEvents {
   audible: [audible: boolean]
 }
 
-/** How a window's first page is told its look, as the end of its address. */
+/** Returns the end of an address that tells a window's first page its look. */
 export const lookInAddress = ({ title = '', backgroundColor = '' }: WindowLook): string =>
   `&${new URLSearchParams({ title, color: backgroundColor })}`
 
-/** Waits until a new window has read the page that all begin with (shell/host). Before it, it has an empty one. */
+/**
+ * Waits until a new window has loaded the page with which all windows begin (shell/host). Before that, it has an empty
+ * page.
+ */
 export async function firstDocument(page: ProtocolSession, closed: Promise<void>): Promise<void> {
   const isRead = () =>
     evaluate(page, `'host' in window && document.readyState !== 'loading'`).catch(() => false)
@@ -130,20 +138,20 @@ export async function firstDocument(page: ProtocolSession, closed: Promise<void>
   while (open && !(await isRead())) await sleep(4)
 }
 
-/** Neither promise fails, nor waits for a page that hangs. */
+/** A closing page's last words. Neither promise fails or waits for a page that hangs. */
 export interface Farewell {
-  /** The page has handed over what it had to. */
+  /** The page has handled the `pagehide` event. */
   heard: Promise<void>
-  /** What it has asked time for is done, too. */
+  /** The work for which the page asked for time is done, too. */
   over: Promise<void>
 }
 
-/** What a page sends as it goes needs a moment to get out. */
+/** How long a page's last requests need to get out. */
 const SENDING_MS = 200
-/** A page that hasn't listened by then is stuck in a script of its own. */
+/** A page that hasn't handled `pagehide` by then is stuck in a script of its own. */
 const STUCK_MS = 1500
 const HEARING_MS = 2000
-/** A service has three seconds to acknowledge the end of a call. */
+/** How long the whole farewell may take. A service has three seconds to acknowledge the end of a call. */
 const FAREWELL_MS = 4500
 
 const GOODBYE = `{
@@ -153,7 +161,10 @@ const GOODBYE = `{
   0
 }`
 
-/** The browser takes a closing window's page away without a word. It may have text to save or a call to end. */
+/**
+ * Returns a function that lets a closing window's page finish. Otherwise the browser closes the page without notice,
+ * though it may have text to save or a call to end.
+ */
 export function createFarewell(ownPage: () => ProtocolSession | undefined): () => Farewell {
   let said: Farewell | undefined
   return () => {
@@ -166,7 +177,7 @@ function sayFarewell(page: ProtocolSession | undefined): Farewell {
   if (!page) return { heard: Promise.resolve(), over: Promise.resolve() }
   const stuck = setTimeout(() => page.send('Runtime.terminateExecution').catch(() => {}), STUCK_MS)
   const heard = evaluate(page, GOODBYE)
-    // On a page that was only slow, it has ended ours.
+    // If the page was only slow, `terminateExecution` has ended our own script. Run it again.
     .catch(() => evaluate(page, GOODBYE))
     .finally(() => clearTimeout(stuck))
     .then(() => sleep(SENDING_MS))
@@ -180,12 +191,15 @@ const inTime = (work: Promise<unknown>, limitMs: number): Promise<void> =>
     () => {},
   )
 
-/** A page that is busy can't open a window for us; after this long the browser's own way is taken. */
+/** A busy page can't open a window for us. After this long, the browser is asked to open it. */
 const BUSY_PAGE_MS = 700
-/** A window that a page has asked for and that isn't there by now was refused. */
+/** If a window that a page has asked for isn't there by now, the browser refused it. */
 const OPENING_MS = 5000
 
-/** A page opens a window faster than the browser does, and at its place from the beginning. False when none did. */
+/**
+ * Lets a page open a window: that is faster than the browser's own way, and the window is in the right place from the
+ * beginning. Returns false if no window opened.
+ */
 export async function openFromPage(
   [page]: Iterable<ProtocolSession>,
   url: string,
@@ -195,7 +209,8 @@ export async function openFromPage(
   if (!page) return false
   const place = Object.entries({ left, top, width, height }).filter(([, value]) => value !== undefined)
   const features = ['popup', 'noopener', ...place.map(([name, value]) => `${name}=${value}`)].join()
-  // In a world of our own, where the page can't have replaced `open`. It may have closed meanwhile.
+  // The script runs in a world of our own, where the page can't have replaced `open`. The page may have closed
+  // meanwhile.
   const asked = evaluate(
     page,
     `void open(${JSON.stringify(url)}, '', ${JSON.stringify(features)})`,
@@ -213,7 +228,7 @@ export async function placeWindow(
   { browser, windowId }: Pick<EngineWindow, 'browser' | 'windowId'>,
   { x: left, y: top, width, height }: Partial<Rectangle>,
 ): Promise<void> {
-  // The browser remembers the state in which its last window closed.
+  // The browser opens a window in the state in which the last one closed, such as maximized.
   const { bounds } = await browser.send('Browser.getWindowBounds', { windowId })
   if (bounds.windowState !== 'normal')
     await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })

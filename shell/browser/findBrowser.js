@@ -1,8 +1,8 @@
 /**
- * The Chromium-family browser on the person's machine. `TARQUEN_BROWSER_BIN` names one outright. Otherwise it is
- * the one that has served before, or the first one found on PATH, then in the places where the systems install it. One
- * from a snap comes last. This is plain JavaScript and imports nothing of ours: `npm start` looks for the browser before
- * it installs or builds anything.
+ * Finds the Chromium-family browser on the person's machine. `TARQUEN_BROWSER_BIN` names one outright. Otherwise it is
+ * the browser used before, or the first one found on PATH, then in the places where the systems install it. A browser
+ * from a snap comes last. This is plain JavaScript and imports nothing of ours: `npm start` looks for the browser
+ * before it installs or builds anything.
  */
 import { accessSync, closeSync, constants, openSync, readSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -18,7 +18,10 @@ const COMMANDS = [
   'brave',
 ]
 
-/** A Mac can't tell our Google Chrome from the person's own, and may hand either what is meant for the other. */
+/**
+ * The browsers' names on a Mac. A Mac can't tell our Google Chrome from the person's own, and may hand either what is
+ * meant for the other.
+ */
 const MAC_APPS = ['Chromium', 'Google Chrome', 'Microsoft Edge', 'Brave Browser']
 
 const WINDOWS_PROGRAMS = [
@@ -38,7 +41,7 @@ const WINDOWS_PROGRAMS = [
  */
 
 /**
- * The browser's program file, or nothing when the machine has none.
+ * Returns the browser's program file, or undefined if the machine has none.
  * @param {Partial<Machine>} machine
  * @returns {string | undefined}
  */
@@ -55,18 +58,19 @@ export function findBrowser({
   const all = places(env, platform)
   return (
     all.find(file => canRun(file) && !snapOf(file)) ??
-    // Ubuntu's own command is there without its snap, too, and then only says so.
+    // Ubuntu's own command exists even without its snap, and then only says that the snap is missing.
     all.find(file => canRun(file) && canRun(`/snap/bin/${snapOf(file)}`))
   )
 }
 
 /**
- * The snap that the program comes from, if it does. Such a browser may touch no hidden folder of the home.
+ * Returns the name of the snap that the program comes from, if any. A browser from a snap can't access hidden folders
+ * in the home folder.
  * @param {string} program
  */
 export function snapBehind(program) {
   if (process.platform !== 'linux') return undefined
-  // Ubuntu's own command is a script that calls it.
+  // Ubuntu's own command is a script that calls the snap.
   return /\/snap\/bin\/([\w-]+)/.exec(program + beginningOf(program))?.[1]
 }
 
@@ -79,7 +83,7 @@ function beginningOf(file) {
     closeSync(handle)
     return bytes.toString('latin1', 0, length)
   } catch {
-    // One that is only named, or only run.
+    // The program may be only a name, or may be run but not read.
     return ''
   }
 }

@@ -7,10 +7,10 @@ import { delimiter, join } from 'node:path'
 import { SHELL_ORIGIN } from '../addresses'
 import type { ProtocolSession } from './protocolPipe'
 
-/** Any name of this form serves in the developer mode. */
+/** The host app's address. In the developer mode, any name of this form works. */
 export const HOST_ORIGIN = `isolated-app://${'a'.repeat(55)}c`
 export const HOST_APP = `${HOST_ORIGIN}/`
-/** The browser's own name for it: the address, hashed twice and written in the letters a to p. */
+/** The browser's own id for the app: the address, hashed twice and written in the letters a to p. */
 export const APP_ID = 'bafecmphjegogdpmfbedckkfffmjcaam'
 export const MANIFEST_PATH = '/.well-known/manifest.webmanifest'
 
@@ -23,7 +23,7 @@ const NAME = process.platform === 'linux' ? '\u2060' : 'Nuvro'
 export const hostTitle = (title: string): string =>
   process.platform === 'linux' ? NAME + title : title.replace(` - ${NAME}`, '')
 
-/** A view can be granted only what its host may have. */
+/** The features that the host may use. A view can be granted only what its host has. */
 const FEATURES = [
   'autoplay',
   'camera',
@@ -64,20 +64,29 @@ export const hostManifest = {
   },
 }
 
-/** What can be told before the browser runs: it keeps an installed app's icons in the profile. */
+/**
+ * Whether the host app is installed, as far as that can be seen before the browser runs: the profile holds an installed
+ * app's icons.
+ */
 export const seemsInstalled = (profileFolder: string): boolean => existsSync(iconsFolder(profileFolder))
 
 export const iconsFolder = (profileFolder: string): string =>
   join(profileFolder, 'Default', 'Web Applications', 'Manifest Resources', APP_ID)
 
-/** With these the browser opens a host as it starts. It stays after its last window, as it does without one. */
+/**
+ * Switches with which the browser opens a host window as it starts. It keeps running after its last window closes, as
+ * it does without them.
+ */
 export const startWithHost = (url: string): string[] => [
   `--app-id=${APP_ID}`,
   `--app-launch-url-for-shortcuts-menu-item=${url}`,
   '--keep-alive-for-test',
 ]
 
-/** False where the browser has no such apps, or isn't allowed to install one. */
+/**
+ * Installs the host app if it is missing. Returns false if the browser has no such apps, or isn't allowed to install
+ * one.
+ */
 export async function provideHostApp(browser: ProtocolSession): Promise<boolean> {
   try {
     await browser
@@ -91,17 +100,17 @@ export async function provideHostApp(browser: ProtocolSession): Promise<boolean>
   for (const name of PERMISSIONS)
     browser
       .send('Browser.setPermission', { origin: HOST_ORIGIN, permission: { name }, setting: 'granted' })
-      // A browser that doesn't know the permission has no page that asks for it.
+      // If the browser doesn't know a permission, no page can ask for it either.
       .catch(() => {})
   return true
 }
 
-/** With these the browser enters an app in a Linux desktop's launcher. */
+/** Programs with which the browser adds an app to a Linux desktop's launcher. */
 const LAUNCHER_TOOLS = ['xdg-desktop-menu', 'xdg-icon-resource', 'xdg-mime', 'update-desktop-database']
 
 /**
- * The browser's environment, in which those tools do nothing. From the launcher it would start without the
- * application, and the tools take longer than all the rest of a first start.
+ * Returns an environment for the browser in which the launcher tools do nothing. From the launcher, the browser would
+ * start without the application, and the tools take longer than all the rest of a first start.
  */
 export function withoutLauncherTools(profileFolder: string): NodeJS.ProcessEnv {
   if (process.platform !== 'linux') return process.env

@@ -1,8 +1,8 @@
 import { type Html, html } from '../dialog/html'
 
 /**
- * What every window begins with. Its ground and its title stand in it from the first byte, because its scripts take longer
- * to arrive than the first picture does. They are given in the address.
+ * Returns the document with which every window begins. Its background and title are in it from the first byte, because
+ * its scripts arrive only after the first picture. Both are given in the address.
  */
 export function hostDocument(address: URLSearchParams): Html {
   return html`<!doctype html>
@@ -23,7 +23,9 @@ export function hostDocument(address: URLSearchParams): Html {
         height: 100%;
         outline: none;
       }
-      /* Taken out of the document it would lose its page, and without a box it couldn't be captured. */
+      /*
+       * A hidden view stays in the document, or it would lose its page. It keeps its box, or it couldn't be captured.
+       */
       .view:not(.shown) {
         opacity: 0;
         pointer-events: none;

@@ -31,7 +31,7 @@ export interface HostedWindowsNeeds {
   profileFolder: string
 }
 
-/** What the host page tells, after the view that it is about. */
+/** What the host page reports, after the id of the view that it is about. */
 type News =
   | ['focus', focused: boolean]
   | ['permission', request: number, name: string, origin: string]
@@ -41,21 +41,22 @@ type News =
 
 const TELL = 'tellShell'
 const DEFAULT_PARTITION = 'persist:default'
-/** How long a view may take to notice that it has been given the focus. */
+/** How long a view may take to notice that it has got the focus. */
 const FOCUS_PATIENCE_MS = 1000
-/** How long a key for a view waits for a person who types. */
+/** How long keys for a view wait while the person is typing. */
 const TYPING_PATIENCE_MS = 8000
 
 /**
- * Whoever holds a window back may only want to look first, and closes it a moment later. The browser's own quit, which is
- * the usual one on a Mac, asks window after window and is over with the first that stays.
+ * How long a window that a listener keeps open may still change its mind: the listener may only want to look first, and
+ * close it a moment later. The browser's own quit, the usual one on a Mac, asks window after window and stops at the
+ * first that stays open.
  */
 const SECOND_THOUGHT_MS = 500
 
-/** A host that the browser was told to open as it starts, and that isn't there by now, won't come. */
+/** If the host window that the browser was told to open at its start isn't there by now, it won't come. */
 const STARTING_MS = 10_000
 
-/** By which a new host and the page that it opens by itself are recognised. */
+/** Tokens by which we recognise a new host and the page that it opens by itself. */
 export interface HostTokens {
   host: string
   ownPage: string
@@ -69,7 +70,7 @@ export function hostAddress(
   { title = '', backgroundColor, partition }: WindowRequest,
 ): string {
   const asked = new URLSearchParams({ host: `${host}-${way}` })
-  // A dialog has no page of its own.
+  // Only a dialog's window has no page of its own, and no partition.
   if (partition !== undefined)
     for (const value of [ownPage, partition || DEFAULT_PARTITION, EMPTY_PAGE]) asked.append('own', value)
   return `${HOST_APP}?${asked}${lookInAddress({ title: hostTitle(title), backgroundColor })}`
@@ -101,7 +102,7 @@ export function hostedWindows(needs: HostedWindowsNeeds) {
     return windowOf(host, request, ownPage)
   }
 
-  /** The window that came with the browser's start. Nothing when none did. */
+  /** Returns the window that the browser opened at its start, or undefined if it opened none. */
   async function started(
     tokens: HostTokens,
     request: WindowRequest,
@@ -119,7 +120,7 @@ export function hostedWindows(needs: HostedWindowsNeeds) {
   function expectOwnPage(tokens: HostTokens, { partition }: WindowRequest): OwnPage | undefined {
     if (partition === undefined) return undefined
     const target = targets.open(async () => {}, tokens.ownPage)
-    // A browser that ends before it has nobody waiting for the page yet.
+    // If the browser ends early, nobody may be waiting for the page yet.
     target.catch(gone)
     return { id: tokens.ownPage, partition, target }
   }
@@ -139,7 +140,7 @@ export function hostedWindows(needs: HostedWindowsNeeds) {
 }
 
 async function prepareHost({ page, events, closed, close }: Target) {
-  // Its views have gone with it.
+  // If the host has crashed, its views are gone, too.
   events.on('crashed', close)
   await firstDocument(page, closed)
   await Promise.all([
@@ -147,7 +148,8 @@ async function prepareHost({ page, events, closed, close }: Target) {
     page.send('Runtime.enable'),
     page.send('Runtime.addBinding', { name: TELL }),
   ])
-  // A reload key that no page held back reaches the host. The file server lets it wait for this.
+  // If no page prevents it, a reload key reloads the host. The file server delays its answer, so that this can stop the
+  // reload.
   page.on('Page.frameStartedNavigating', ({ url }) => {
     if (url.startsWith(HOST_APP)) void page.send('Page.stopLoading').catch(gone)
   })
@@ -164,9 +166,9 @@ function hostedWindow(
   const farewell = createFarewell(() => [...views.values()][0]?.page)
   const host = (method: string, ...args: unknown[]) =>
     evaluate(top, `host.${method}(...${JSON.stringify(args)})`)
-  /** The window has one focus to lend. */
+  /** Settles when nobody holds the keyboard any more: a window has only one focus to lend. */
   let keyboard: Promise<unknown> = Promise.resolve()
-  /** Lets the window go about which the browser has just asked. */
+  /** Lets the window close about which the browser has just asked. */
   let release: (() => void) | undefined
 
   top.on('Runtime.bindingCalled', ({ name, payload }) => {
@@ -216,7 +218,7 @@ function hostedWindow(
       const isOpened = opened?.partition === partition
       if (opened && !isOpened) await host('close', opened.id)
       const view = await (isOpened ? viewOf(opened.id, opened.target) : openView(partition))
-      // It ends with the window: the end of a host that crashes is told after that of its views.
+      // The page's end is reported with that of the window: if the host crashes, its views end before it does.
       return { ...view, closed, close }
     },
     openView,
@@ -240,10 +242,10 @@ function hostedWindow(
       async becomeView(id: string, partition: string) {
         const view = await targets.attach(targetId)
         await host('adopt', id, partition, number)
-        // It answers as soon as it is back. Written to, its window isn't taken over by a page of the same site, in which
-        // then no script of ours would run.
+        // The pop-up answers as soon as it runs again. Once its document was written to, a page of the same site can't
+        // take over its window, in which then no script of ours would run.
         const isClosed = await evaluate(view.page, 'document.open(); document.close(); closed', 'pop-up')
-        // Its requests stay held until its own rules are there.
+        // The pop-up's requests are held until its own rules are there.
         await view.page.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
         return { ...view, popUp: { ...popUps.release(targetId), isClosed: isClosed === true } }
       },
@@ -285,7 +287,7 @@ function hostedWindow(
         keyboard = turn.catch(gone)
         return turn
       },
-      // The protocol's own reload would load the host anew.
+      // The protocol's own reload would reload the host.
       reload: async ignoreCache => {
         if (ignoreCache) await page.send('Network.clearBrowserCache')
         await call('reload')
@@ -293,7 +295,7 @@ function hostedWindow(
       setZoom: factor => call('setZoomMode', 'per-view').then(() => call('setZoom', factor)),
       setMuted: muted => call('setAudioMuted', muted),
       async capture() {
-        // A minimized window paints only for a page that believes it is looked at.
+        // A minimized window paints only if its page believes that it has the focus.
         await top.send('Emulation.setFocusEmulationEnabled', { enabled: true })
         try {
           const address = (await call('captureVisibleRegion', { format: 'png' })) as string
@@ -306,12 +308,12 @@ function hostedWindow(
   }
 
   async function typeInto(id: string, page: ProtocolSession, send: () => Promise<unknown>) {
-    // The letters of whoever types just now would land in the view.
+    // While the person is typing, their letters would land in the view.
     if (!(await Promise.race([typingPaused().then(() => true), sleep(TYPING_PATIENCE_MS, false)])))
       throw new Error('The person is typing, and the page can’t have the keyboard meanwhile. Try again soon.')
     await host('lendFocus', id)
     try {
-      // The view's answer comes through the browser after the news of the focus, which has moved by then.
+      // The view answers only after the browser has reported the new focus. By then the focus has moved.
       await Promise.race([evaluate(page, '0'), sleep(FOCUS_PATIENCE_MS)])
       if (!(await host('hasFocus', id))) throw new Error('The page could not be given the keyboard.')
       await playKeys(send)
@@ -321,7 +323,7 @@ function hostedWindow(
   }
 }
 
-/** A view's questions are its host's to show. No text can be asked for, as in every desktop application. */
+/** Lets the host show a view's dialogs. As in every desktop application, a page can't ask for text. */
 function forwardDialogs({ page, events }: Target) {
   page.on('Page.javascriptDialogOpening', ({ type, message }) => {
     const answer = (accept: boolean) => void page.send('Page.handleJavaScriptDialog', { accept }).catch(gone)

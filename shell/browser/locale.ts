@@ -1,6 +1,6 @@
 /**
- * The locale in which a browser finds its profile. Where the person's own knows ASCII alone, such as the one that a
- * remote login brings along and that this computer lacks, it opens no window for a home with an umlaut in its path.
+ * Chooses the locale in which the browser finds its profile. The person's own may know ASCII alone, such as one from a
+ * remote login that this computer lacks. With it, the browser opens no window if the home folder's path has an umlaut.
  */
 export function withLocaleFor(profileFolder: string, env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const isPlain = Buffer.byteLength(profileFolder) === profileFolder.length

@@ -1,6 +1,6 @@
 /**
- * Windows for a browser that can't host views: one page each, without tabs or address bar. A view is a window of its
- * own, laid over its place, and every partition but the default one is a browser of its own.
+ * Windows for a browser that can't host views: each is one page, without tabs or address bar. A view is a window of its
+ * own, laid over its place, and every partition but the default one has a browser of its own.
  */
 import { EventEmitter } from 'node:events'
 import { SHELL_ORIGIN } from '../addresses'
@@ -25,7 +25,7 @@ export interface PlainWindowsNeeds {
   targets: Targets
   profileFolder: string
   headless: boolean
-  /** Starts the browser's program once more, which opens a window in the running browser. */
+  /** Starts the browser's program again, which opens a window in the running browser. */
   startAgain: (address: string) => void
   openInPartition: (partition: string, request: WindowRequest) => Promise<EngineWindow>
 }
@@ -51,10 +51,10 @@ export function plainWindows(needs: PlainWindowsNeeds): OpenWindow {
       events: new EventEmitter(),
       closed,
       farewell: createFarewell(() => page),
-      // Here the browser says the farewell by itself.
+      // Here the browser itself tells the page that it closes.
       close,
       setTitle: title => evaluate(page, `document.title = ${JSON.stringify(title)}`),
-      // Nothing lies behind its page.
+      // A plain window shows nothing behind its page.
       setBackground: async () => {},
       ownPage: async () => pageOf(target),
       openView: async partition => viewOver(window, await openWindow({ partition })),

@@ -1,7 +1,7 @@
 /**
- * What pages have opened and nobody has taken over yet. Each sets out for its address before anything can be prepared in
- * it. That request is held back, and its view makes it again: a server that hears it twice would find a link used up
- * that opens once, and a form's answer belongs to what the form has sent.
+ * Pop-ups that pages have opened and that aren't views yet. Each requests its address before anything can be prepared
+ * in it. That request is stopped, and the view makes it again later. So the server gets it only once: a link that works
+ * once would be used up, and a form's answer depends on what the form has sent.
  */
 import type { Protocol } from 'devtools-protocol'
 import type { ProtocolSession } from './protocolPipe'
@@ -9,14 +9,14 @@ import { gone } from './targets'
 
 export type PopUps = ReturnType<typeof followPopUps>
 
-/** Where a pop-up wanted to go, and with what. */
+/** The request with which a pop-up began: its address and what it sends. */
 export type FirstRequest = Protocol.Network.Request
 
 interface Waiting {
   opener: string
   hasOpener: boolean
   isTaken: boolean
-  /** The latest: its opener may have sent it on. */
+  /** The pop-up's latest request: its opener may have sent it elsewhere. */
   request?: FirstRequest
 }
 
@@ -39,19 +39,25 @@ export function followPopUps(browser: ProtocolSession) {
   })
 
   return {
-    /** Every document of the browser passes here from then on, so this waits for the first page that can open one. */
+    /**
+     * Starts to hold the pop-ups' first requests. From then on every document that the browser loads passes here, so
+     * this is called only for the first page that can open a pop-up.
+     */
     hold(): Promise<unknown> {
       holding ??= browser.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
       return holding
     },
-    /** Nothing when there are several: nobody tells which is meant, and the rules of one would hold for another. */
+    /**
+     * Returns the opener's new pop-up. Undefined if it has several: the browser doesn't tell which is meant, and the
+     * rules of one would then hold for another.
+     */
     take(opener: string): string | undefined {
       const [found, another] = [...waiting].filter(([, popUp]) => popUp.opener === opener && !popUp.isTaken)
       if (!found || another) return undefined
       found[1].isTaken = true
       return found[0]
     },
-    /** From now on its requests are its own. */
+    /** From now on the pop-up's requests are no longer stopped here. */
     release(targetId: string): Pick<Waiting, 'hasOpener' | 'request'> {
       const { hasOpener = false, request } = waiting.get(targetId) ?? {}
       waiting.delete(targetId)

@@ -1,4 +1,4 @@
-/** The browser's profile folder: what has to lie in it, and be gone from it, before a browser starts there. */
+/** The browser's profile folder: what has to be in it, and what must not be, before a browser starts there. */
 import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { createConnection } from 'node:net'
 import { join } from 'node:path'
@@ -6,12 +6,12 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { outputOf } from '../command'
 
 /**
- * It looks up and reaches no server ahead of a request. In a frame whose content policy allows none, a document could
- * still tell the internet that it is open.
+ * With this setting, the browser looks up no names and opens no connections ahead of a request. Otherwise a document in
+ * a frame whose content policy allows no connections could still tell the internet that it is open.
  */
 const NO_PREPARATIONS = 2
 
-/** What the browser would otherwise offer on its own over the application's pages. */
+/** Settings that turn off what the browser would offer by itself over the application's pages. */
 const PREFERENCES = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
   credentials_enable_service: false,
@@ -21,7 +21,7 @@ const PREFERENCES = {
   translate: { enabled: false },
 }
 
-/** How long a browser that lost its application may take to leave the folder. */
+/** How long a browser whose application has gone may take to leave the folder. */
 const PATIENCE_MS = 10_000
 
 export function prepareProfile(folder: string): void {
@@ -39,7 +39,7 @@ function mend(file: string): void {
     writeFileSync(`${file}.new`, JSON.stringify(preferences), { mode: 0o600 })
     renameSync(`${file}.new`, file)
   } catch {
-    // One that can't be read is left to the browser.
+    // If the settings can't be read, the browser deals with them itself.
   }
 }
 
@@ -49,8 +49,9 @@ interface Preferences {
 }
 
 /**
- * The browser writes down where a window closed, but splits a plain window's address at its dots and never finds the place again.
- * Under the whole path it does, and the first window opens there instead of jumping from a corner.
+ * Mends the place that the browser has saved for a plain window. The browser splits the window's address at its dots
+ * and never finds the place again. Under the whole address it does, and the first window opens there instead of jumping
+ * from a corner.
  */
 function mendLastPlace({ browser }: Preferences): boolean {
   const split = Object.entries(browser?.app_window_placement ?? {}).find(([, place]) => !('left' in place))
@@ -58,7 +59,7 @@ function mendLastPlace({ browser }: Preferences): boolean {
   return split !== undefined
 }
 
-/** Profiles of earlier versions lack it. */
+/** Profiles of earlier versions lack this setting. */
 function stopPreparations(preferences: Preferences): boolean {
   if (preferences.net?.network_prediction_options === NO_PREPARATIONS) return false
   preferences.net = { ...preferences.net, network_prediction_options: NO_PREPARATIONS }
@@ -73,15 +74,15 @@ function whole([path, place]: [string, Place]): [string, Place] {
   return whole([`${path}.${rest}`, inner])
 }
 
-/** The switch of every browser that an application drives. It ends with its application. */
+/** A switch that every browser has which an application drives. Such a browser ends with its application. */
 export const DRIVEN = '--remote-debugging-pipe'
 
-/** A browser listens here for as long as it works on the folder, except on Windows. */
+/** The socket on which a browser listens while it works on the folder. Windows has none. */
 const lineTo = (folder: string) => join(folder, 'SingletonSocket')
-/** It names the computer and the browser, also after both have gone. */
+/** A link that names the computer and the browser's process. It stays if both have gone. */
 const lockOf = (folder: string) => join(folder, 'SingletonLock')
 
-/** The browser that works on it, or nothing. */
+/** Returns the process id of the browser that works on the folder, if any. */
 export function holderOf(folder: string): number | undefined {
   try {
     return Number(/\d+$/.exec(readlinkSync(lockOf(folder)))?.[0]) || undefined
@@ -91,9 +92,9 @@ export function holderOf(folder: string): number | undefined {
 }
 
 /**
- * Started while another browser works on the folder, ours would hand over to it and leave. After a crash of the
- * application its browser needs a moment to end. One that somebody started by itself, such as from an icon that it has
- * made for the host app, would stay for ever, and is told to end.
+ * Waits until no other browser works on the folder, because ours would hand over to it and quit. After a crash of the
+ * application, its browser needs a moment to end. A browser that somebody started by itself, such as from an icon that
+ * it has made for the host app, would stay for ever, and is told to end.
  */
 export async function earlierBrowserGone(folder: string): Promise<void> {
   if (!holderOf(folder)) return
@@ -104,7 +105,8 @@ export async function earlierBrowserGone(folder: string): Promise<void> {
     isTold = true
     await sleep(30)
   }
-  // After a crash the computer may have another name. The browser would take it for another one, and ask instead of starting.
+  // The lock names the computer, which may have got another name since a crash. Then the browser would take it for
+  // another computer, and ask instead of starting.
   if ((await commandOfHolder(folder)) === '') rmSync(lockOf(folder), { force: true })
 }
 
@@ -114,11 +116,14 @@ async function endStranger(folder: string): Promise<void> {
   try {
     process.kill(holderOf(folder)!, 'SIGTERM')
   } catch {
-    // It has just ended by itself.
+    // The browser has just ended by itself.
   }
 }
 
-/** Empty when it has gone: its id may be another program's by now. Nothing where the system doesn't tell. */
+/**
+ * Returns the command line of the browser that works on the folder. Empty if it has ended: its id may belong to another
+ * program by now. Undefined if the system doesn't tell.
+ */
 async function commandOfHolder(folder: string): Promise<string | undefined> {
   const args = ['-ww', '-p', `${holderOf(folder)}`, '-o', 'command=']
   try {

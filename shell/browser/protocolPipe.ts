@@ -1,6 +1,6 @@
 /**
- * The browser's protocol over two pipes: one JSON message after another, each ended by a NUL byte. No port is open,
- * so nobody else on the machine can speak to the browser.
+ * The browser's protocol over two pipes: one JSON message after another, each ended by a NUL byte. No port is open, so
+ * nobody else on the machine can control the browser.
  */
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
@@ -8,21 +8,21 @@ import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
 
-/** The browser itself, or one of its pages, frames and workers. */
+/** A line to the browser itself, or to one of its pages, frames and workers. */
 export interface ProtocolSession {
-  /** Fails with the browser's own words, and when the browser or the page has gone. */
+  /** Sends a command. Fails with the browser's own message, or if the browser or the page has gone. */
   send<Method extends keyof Commands>(
     method: Method,
     ...params: Commands[Method]['paramsType']
   ): Promise<Commands[Method]['returnType']>
-  /** Returns what removes the listener. */
+  /** Returns a function that removes the listener. */
   on<Event extends keyof Events>(event: Event, listener: (...payload: Events[Event]) => void): () => void
 }
 
 export interface ProtocolPipe extends ProtocolSession {
-  /** The session that `Target.attachToTarget` or an attached event named. */
+  /** Returns the session with an id from `Target.attachToTarget` or an attached event. */
   session(id: string): ProtocolSession
-  /** Settles when the browser has gone, however it went. */
+  /** Settles when the browser has ended, for whatever reason. */
   readonly closed: Promise<void>
 }
 
@@ -79,7 +79,7 @@ export function connectProtocolPipe(toBrowser: Writable, fromBrowser: Readable):
       forget((message.params as { sessionId: string }).sessionId)
   }
 
-  /** A listener's failure is the process's, but must not keep later messages from being read. */
+  /** An error in a listener is thrown later, as an uncaught one, so that the next messages are still read. */
   function call(listener: Listener, payload: unknown) {
     try {
       listener(payload)
@@ -90,7 +90,7 @@ export function connectProtocolPipe(toBrowser: Writable, fromBrowser: Readable):
     }
   }
 
-  /** Calls to a page that has gone get no answer from the browser. */
+  /** Drops the listeners and calls of a page that has gone: the browser doesn't answer such calls. */
   function forget(id: string) {
     for (const key of listeners.keys()) if (key.startsWith(`${id} `)) listeners.delete(key)
     for (const [call, { session, settle }] of waiting) {
@@ -121,7 +121,7 @@ export function connectProtocolPipe(toBrowser: Writable, fromBrowser: Readable):
       resolve()
     }
     fromBrowser.on('close', end)
-    // A browser that dies while we write to it is told by 'close' as well.
+    // If the browser ends while we write to it, 'close' reports that as well.
     fromBrowser.on('error', end)
     toBrowser.on('error', end)
   })

@@ -1,6 +1,6 @@
 /**
- * The browser's pages: how one is recognised and taken over. Each begins at an address that holds a token, since the
- * browser doesn't tell what came of a request for one. A page that nobody expects is closed again.
+ * Recognises the browser's pages and takes them over. Each page begins at an address that holds a token, since the
+ * browser doesn't tell which page a request has opened. A page that nobody expects is closed again.
  */
 import { randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
@@ -48,7 +48,7 @@ export function followTargets({ pipe, browserClosed, uninvited }: TargetsNeeds) 
   })
 
   return {
-    /** `open` makes the browser open a page with the token somewhere in its address. */
+    /** Waits for a new page. `open` makes the browser open it with the token somewhere in its address. */
     open(
       open: (token: string, arrived: Promise<unknown>) => Promise<unknown>,
       token = newToken(),
@@ -67,16 +67,17 @@ export function followTargets({ pipe, browserClosed, uninvited }: TargetsNeeds) 
     if (known.has(targetId)) return
     const token = TOKEN.exec(url)?.[0] ?? ''
     const opening = expected.get(token)
-    // A busy browser may tell a view's address before it calls it a view, and never again.
+    // The type isn't checked here: a busy browser may report a view's address before the view has its type, and never
+    // again.
     if (opening) {
       expected.delete(token)
       return opening.resolve(attach(targetId))
     }
-    // The browser's own tools, its print preview and its PDF viewer live in pages too.
+    // The browser's own tools, its print preview and its PDF viewer are pages too, and stay open.
     if (!['page', 'app'].includes(type) || !url || /^(devtools:|chrome:\/\/print)/.test(url)) return
     known.set(targetId, { events: new EventEmitter(), ended: gone })
     void pipe.send('Target.closeTarget', { targetId }).catch(gone)
-    // One of ours that comes too late was opened in another way meanwhile.
+    // A page with a token that comes too late is ours. It was opened in another way meanwhile.
     if (token) return
     if (openerId) known.get(openerId)?.events.emit('pop-up', url, false)
     else uninvited(url)
@@ -99,5 +100,5 @@ export function followTargets({ pipe, browserClosed, uninvited }: TargetsNeeds) 
   }
 }
 
-/** Calls that only fail when what they are about has gone already. */
+/** Catches the errors of calls that can fail only because their page or window has gone already. */
 export const gone = () => {}

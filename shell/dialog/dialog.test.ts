@@ -26,7 +26,7 @@ beforeAll(async () => {
   app.on('window-all-closed', () => {})
   await startEngine()
   browser = await connectToBrowser({ home: userData, exited: new Promise(() => {}) })
-  // A desktop without a file chooser of its own.
+  // With an empty PATH, the desktop has no file chooser of its own.
   vi.stubEnv('PATH', '')
 })
 
@@ -36,7 +36,7 @@ afterAll(async () => {
   rmSync(userData, { recursive: true })
 })
 
-/** The dialog's page, once the person can answer. */
+/** Returns the dialog's page, once the person can answer. */
 const shown = (title: string, part = 'form :focus'): Promise<Page> =>
   vi.waitFor(
     async () => {
@@ -73,7 +73,10 @@ const stopClock = `(pause, usual) => {
   }
 }`
 
-/** The next dialog takes the person for busy until `pause()` runs in its page, however slow the machine is. */
+/**
+ * Stops the clock of the next dialog, which then takes the person for busy until `pause()` runs in its page, however
+ * slow the machine is.
+ */
 async function stopNextClock(): Promise<void> {
   const engine = await runningEngine()
   const { openWindow } = engine
@@ -175,7 +178,7 @@ test('a file is replaced only when the person says so', async () => {
   const folder = home()
   const saved = dialog.showSaveDialog({ title: 'Export', defaultPath: join(folder, 'photo.png') })
   const page = await shown('Export')
-  // The second click lands where the next form has its own button.
+  // The second click lands where the next form has a button.
   await page.getByRole('button', { name: 'Save' }).dblclick()
   await page.getByText('“photo.png” is already there. Replace it?').waitFor()
   await page.keyboard.press('Enter')
@@ -184,7 +187,7 @@ test('a file is replaced only when the person says so', async () => {
   expect(await saved).toEqual({ canceled: false, filePath: join(folder, 'garden photo.png') })
 })
 
-/** The dialog may have closed before the browser tells that the key went up again. */
+/** Ignores the error of the last key press: the dialog may close before the browser reports that the key went up. */
 const lastDeed = (deed: Promise<unknown>) => void deed.catch(() => {})
 
 function home(): string {

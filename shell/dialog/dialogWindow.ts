@@ -1,6 +1,6 @@
 /**
- * A small window of the shell's own that shows one form after another. No page of the application can reach it, and
- * its forms have no scripts: the main process makes the markup and alone hears the answer.
+ * A small window of the shell's own that shows one form after another. No page of the application can reach it, and its
+ * forms have no scripts: only the main process makes the markup and gets the answer.
  */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Engine, EngineWindow } from '../browser/engine'
@@ -15,7 +15,7 @@ import { style } from './style'
 import { holdAnswers, retype, typingPaused } from './typing'
 
 export interface DialogWindow {
-  /** Shows a form and waits for the person; nothing when they pressed Escape or closed the window. */
+  /** Shows a form and waits for the person. Returns null if they pressed Escape or closed the window. */
   ask(form: Html): Promise<FormAnswer | null>
   close(): Promise<void>
 }
@@ -28,11 +28,11 @@ export interface FormAnswer {
 
 export interface DialogWindowOptions {
   title: string
-  /** Without the frame that the system may draw around it. */
+  /** The window's size without the frame that the system may draw around it. */
   size: Size
-  /** The dialog lies over this window, stays in front of it and goes with it. */
+  /** The dialog lies over this window, stays in front of it and closes with it. */
   parent?: DialogParent
-  /** It may come while the person is typing or clicking elsewhere. */
+  /** True if the dialog may open while the person is typing or clicking elsewhere. */
   unasked?: boolean
 }
 
@@ -66,7 +66,7 @@ export async function openDialogWindow(engine: Engine, options: DialogWindowOpti
           const [pressed, fields] = answer as [string, string]
           return { pressed, fields: new URLSearchParams(fields) }
         } catch {
-          // The window has just closed, or the browser loaded its page anew and the form has to be shown again.
+          // The window has just closed, or the browser has reloaded its page. Then the form has to be shown again.
           await sleep(20)
         }
       }
@@ -84,7 +84,7 @@ function handKeysBack({ page }: EngineWindow, parent: DialogParent | undefined) 
   page.send('Runtime.addBinding', { name: HAND_BACK }).catch(gone)
 }
 
-/** How high a form is when nothing in it has to scroll. */
+/** Returns the height at which nothing in a form has to scroll. */
 export async function heightOf(engine: Engine, form: Html, width: number): Promise<number> {
   const hidden = await engine.hiddenPage()
   const expression = `(${measureForm})(${JSON.stringify(page(form))}, ${width})`
@@ -93,7 +93,7 @@ export async function heightOf(engine: Engine, form: Html, width: number): Promi
 
 const page = (form: Html): string => html`<style>${style}</style>${form}`.source
 
-// These run in pages.
+// The scripts below run in pages.
 
 const measureForm = `(markup, width) => {
   document.body.innerHTML = markup
@@ -114,7 +114,7 @@ const showForm = `(markup, height, hold) => {
   }
   if (hold) hold().then(focus)
   else focus()
-  // The second click of a double one, and a key that is still held, were meant for what stood here before.
+  // The second click of a double click, and a key that is still held, were meant for the previous form.
   let isPressed = false
   form.addEventListener('mousedown', ({ detail: clicks }) => (isPressed ||= clicks < 2), true)
   form.addEventListener('click', event => isPressed || event.detail < 2 || event.preventDefault(), true)

@@ -1,6 +1,6 @@
 /**
- * The shell's own file chooser, for desktops that have none at hand. The main process reads the folders; the window
- * shows one of them at a time and tells what the person does there.
+ * The shell's own file chooser, for desktops that have none. The main process reads the folders; the window shows one
+ * folder at a time and reports what the person does there.
  */
 import { access, mkdir, readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
@@ -10,20 +10,20 @@ import { type Entry, folderForm, newFolderForm } from './fileForms'
 import { type FileQuestion, isFolder } from './fileQuestion'
 import { messageForm } from './messageForm'
 
-/** What the window shows. */
+/** What the window currently shows. */
 export interface Place {
   folder: string
-  /** What a new file is to be called. */
+  /** The name for a new file. */
   name: string
-  /** The place of the filter in the question's list. */
+  /** The index of the selected filter in `question.filters`. */
   filter: number
   problem: string
 }
 
-/** The chosen paths, or what the window shows next. */
+/** The chosen paths, or what changes in the window. */
 type Step = string[] | Partial<Place>
 
-/** Answers the chosen paths; none when the person gave up. */
+/** Returns the chosen paths. Empty if the person cancelled. */
 export async function browseFiles(
   { ask }: Pick<DialogWindow, 'ask'>,
   question: FileQuestion,
@@ -112,7 +112,10 @@ export async function browseFiles(
   }
 }
 
-/** Folders first. One that has gone meanwhile shows as empty, and the person goes on from there. */
+/**
+ * Returns a folder's entries, folders first. If the folder has been deleted meanwhile, it shows as empty, and the
+ * person goes on from there.
+ */
 async function readFolder(folder: string, isOffered: (fileName: string) => boolean): Promise<Entry[]> {
   const found = await readdir(folder, { withFileTypes: true }).catch(() => [])
   const visible = found.filter(({ name }) => !name.startsWith('.'))

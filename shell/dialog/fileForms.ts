@@ -32,7 +32,7 @@ export function folderForm(question: FileQuestion, place: Place, entries: Entry[
   </form>`
 }
 
-/** Changing it answers at once. */
+/** Selecting another filter submits the form at once. */
 const filterChoice = ({ filters }: FileQuestion, { filter }: Place): Html =>
   html`<select name="filter" data-answers aria-label="Kind of file">${filters.map(
     ({ name }, index) =>

@@ -1,17 +1,17 @@
-/** What the person is to choose, the same for the system's own chooser and for ours. */
+/** What the person is to choose. The system's own file chooser and ours get the same question. */
 import { stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, resolve } from 'node:path'
 
 export interface FileFilter {
   name: string
-  /** Without a dot; "*" is any. */
+  /** Extensions without a dot; "*" stands for any. */
   extensions: string[]
 }
 
 interface ChooserOptions {
   title?: string
-  /** A folder to begin in, a file there, or the mere name of one. */
+  /** The folder to begin in, a file there, or just a file name. */
   defaultPath?: string
   buttonLabel?: string
   filters?: FileFilter[]
@@ -20,9 +20,9 @@ interface ChooserOptions {
 }
 
 export interface OpenDialogOptions extends ChooserOptions {
-  /** Files, unless `openDirectory` is there. */
+  /** The person chooses files, unless `openDirectory` is given. */
   properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory')[]
-  /** Only applications from Apple's store need and get them. */
+  /** Only applications from Apple's store need and get these bookmarks. */
   securityScopedBookmarks?: boolean
 }
 
@@ -35,7 +35,7 @@ export type SaveDialogOptions = ChooserOptions
 
 export interface SaveDialogReturnValue {
   canceled: boolean
-  /** Empty when canceled. */
+  /** Empty if the person cancelled. */
   filePath: string
 }
 

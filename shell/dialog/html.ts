@@ -1,4 +1,4 @@
-/** Markup in which a value can only ever be text. */
+/** Markup into which values are always inserted as text, never as markup. */
 export class Html {
   constructor(readonly source: string) {}
 }

@@ -1,4 +1,4 @@
-/** Questions that the application asks outside of its pages. */
+/** Dialogs that the application shows outside of its pages. */
 import { runningEngine } from '../startEngine'
 import type { BrowserWindow } from '../window'
 import { type DialogParent, openDialogWindow } from './dialogWindow'
@@ -15,7 +15,7 @@ import {
 import { askMessage, type MessageBoxOptions, type MessageBoxReturnValue } from './messageBox'
 import { askSystem } from './systemChooser'
 
-/** A dialog belongs to a window, or to none. */
+/** A dialog's arguments: the window it belongs to, if any, and the options. */
 type Asked<Options, Parent = BrowserWindow> =
   [options: Options] | [window: Parent | undefined, options: Options]
 
@@ -36,7 +36,7 @@ export const dialog = {
     return { canceled: filePath === '', filePath }
   },
 
-  /** For failures that nobody waits to see read. */
+  /** Reports a failure without waiting until the person has read it. */
   showErrorBox(title: string, content: string): void {
     dialog.showMessageBox({ type: 'error', message: title, detail: content }).catch(() => {
       console.error(`${title}\n${content}`)
@@ -48,10 +48,10 @@ function parts<Options, Parent>(asked: Asked<Options, Parent>): [Parent | undefi
   return asked.length === 2 ? asked : [undefined, asked[0]]
 }
 
-/** The windows over which files are being chosen. */
+/** The windows in which a file chooser is open. */
 const choosing = new Set<BrowserWindow>()
 
-/** A window has one chooser: a second press on what opened it opens no second one. */
+/** Opens a file chooser. A window has only one at a time: if the person clicks again, no second one opens. */
 async function chooseFiles(parent: BrowserWindow | undefined, question: FileQuestion): Promise<string[]> {
   if (!parent) return openChooser(parent, question)
   if (choosing.has(parent)) return []

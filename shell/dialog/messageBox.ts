@@ -12,9 +12,9 @@ export interface MessageBoxOptions {
   buttons?: string[]
   /** The button that has the focus when the box opens, and that Enter presses. */
   defaultId?: number
-  /** What Escape and closing the box answer. */
+  /** The button that Escape and closing the box stand for. */
   cancelId?: number
-  /** Buttons look like buttons here in any case. */
+  /** Has no effect: buttons always look like buttons here. */
   noLink?: boolean
   /** Closes the box as if it had been cancelled. */
   signal?: AbortSignal
@@ -42,7 +42,7 @@ export async function askMessage(
   return { response: answer ? Number(answer.pressed || defaultId) : cancelId, checkboxChecked: false }
 }
 
-/** In a window of its height. Nothing when the person closes it, or `signal` does. */
+/** Shows a form in a window of its height. Returns null if the person closes it, or `signal` does. */
 export async function askForm(
   engine: Engine,
   parent: DialogParent | undefined,
@@ -56,7 +56,7 @@ export async function askForm(
     parent,
     unasked: true,
   })
-  // It may have closed by itself at that very moment.
+  // The window may have closed by itself at that very moment.
   const withdraw = () => void window.close().catch(() => {})
   signal?.addEventListener('abort', withdraw)
   const answer = signal?.aborted ? null : await window.ask(form)
@@ -65,7 +65,10 @@ export async function askForm(
   return answer
 }
 
-/** As Electron has it: the first button that says so, else the first button. */
+/**
+ * Returns the index of the cancel button, as Electron does: the first button labelled "Cancel" or "No", else the first
+ * one.
+ */
 function cancelButton(buttons: string[]): number {
   const index = buttons.findIndex(label => /^(cancel|no)$/i.test(label))
   return Math.max(index, 0)

@@ -4,14 +4,17 @@ export interface MessageForm {
   message: string
   detail?: string
   buttons: string[]
-  /** The place of the button that has the focus. */
+  /** The index of the button that has the focus. */
   defaultId: number
 }
 
-/** Names from outside stand in a question. One with such a mark would turn the rest of the sentence around. */
+/**
+ * Removes marks that change the writing direction. A question may contain names from outside, and such a mark in one
+ * would reverse the rest of the sentence.
+ */
 const inReadingOrder = (text: string) => text.replace(/[\u202a-\u202e\u2066-\u2069]/g, '')
 
-/** Each button answers its place in the row. */
+/** Each button's value is its index. */
 export const messageForm = ({ message, detail, buttons, defaultId }: MessageForm): Html =>
   html`<form>
     <div class="text"><h1>${inReadingOrder(message)}</h1>${detail !== undefined && html`<p>${inReadingOrder(detail)}</p>`}</div>

@@ -6,11 +6,11 @@ import type { DialogParent } from './dialogWindow'
 export interface PageQuestion {
   type: 'alert' | 'confirm'
   text: string
-  /** The page has gone, or has been sent elsewhere. */
+  /** Aborted when the page has closed or has loaded another address. */
   over: AbortSignal
 }
 
-/** A page's `alert` or `confirm`, under the name of its site, so that it can't pass for the application's own. */
+/** Shows a page's `alert` or `confirm` under the name of its site, so that it can't pass for the application's own. */
 export async function askForPage(
   page: WebContents,
   window: DialogParent,
@@ -32,13 +32,13 @@ export async function askForPage(
   return answer?.response === 0
 }
 
-/** An agent's hidden window never shows its page. */
+/** Whether the person can ever see the page. An agent's hidden window never shows its page. */
 export const canBeSeen = (page: WebContents, window: DialogParent): boolean =>
   page.isShown || page !== window.webContents
 
 /**
- * A page's question stands over that page: while another one is in front there, it waits. Nothing where nobody can ever
- * see the page, and when the page or the question is gone.
+ * Asks a page's question over that page. While another page is in front there, the question waits. Returns undefined if
+ * nobody can ever see the page, or if the page or the question is gone.
  */
 export async function overPage<Answer>(
   page: WebContents,
@@ -46,7 +46,7 @@ export async function overPage<Answer>(
   withdrawn: AbortSignal,
   ask: (parent: DialogParent, signal: AbortSignal) => Promise<Answer>,
 ): Promise<Answer | undefined> {
-  // Letters that are typed as it opens belong to the page, and not to the application's own.
+  // Letters that are typed as the dialog opens are given back to this page, not to the application's own page.
   const parent = {
     getBounds: () => window.getBounds(),
     isDestroyed: () => window.isDestroyed(),
@@ -64,7 +64,7 @@ export async function overPage<Answer>(
     const left = new AbortController()
     const leave = () => left.abort()
     page.once('hidden', leave)
-    // One that can't be shown has no answer.
+    // If the question can't be shown, it has no answer.
     const answer = await ask(parent, AbortSignal.any([over, left.signal])).catch(() => undefined)
     page.off('hidden', leave)
     if (!left.signal.aborted) return over.aborted ? undefined : answer

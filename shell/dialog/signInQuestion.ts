@@ -6,13 +6,13 @@ import { askForm } from './messageBox'
 import { canBeSeen, overPage } from './pageQuestion'
 
 export interface SignInQuestion {
-  /** Of whoever wants to know. */
+  /** The origin of the site or proxy that asks. */
   origin: string
-  /** It stands between this computer and the network, and not behind the page. */
+  /** True if a proxy asks, which stands between this computer and the network, and not the site. */
   isProxy: boolean
-  /** What was given before has not been accepted. */
+  /** True if the previous name and password weren't accepted. */
   isAgain: boolean
-  /** The page has gone, or has been sent elsewhere. */
+  /** Aborted when the page has closed or has loaded another address. */
   over: AbortSignal
 }
 
@@ -21,7 +21,7 @@ export interface Credentials {
   password: string
 }
 
-/** For a site that has no page to sign in on, but asks the browser for a name and a password. */
+/** Asks the person to sign in to a site that has no page for it, but asks the browser for a name and a password. */
 export async function askForSignIn(
   page: WebContents,
   window: DialogParent,
@@ -58,6 +58,6 @@ function signInForm(host: string, { origin, isProxy, isAgain }: SignInQuestion):
   </form>`
 }
 
-/** What stays on this computer has nobody on its way. */
+/** Whether others can read what is sent to this address. Nobody can if it never leaves this computer. */
 const isOpen = (origin: string) =>
   origin.startsWith('http:') && !/^http:\/\/(127\.|\[::1]|(.+\.)?localhost(:|$))/.test(origin)

@@ -142,7 +142,7 @@ select[name="entry"] option {
   background: var(--icon) 8px 50% / 16px no-repeat;
 }
 
-/* The browser insists on its own colours for what is selected; a picture and the fill lie over them. */
+/* The browser forces its own colours on selected entries, so a picture and the fill are laid over them. */
 select[name="entry"] option:checked {
   background-image: var(--icon), linear-gradient(var(--selected), var(--selected));
   background-position: 8px 50%, 0;

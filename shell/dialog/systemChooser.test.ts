@@ -5,7 +5,7 @@ import { temporaryFolder } from '../../test/support/temporaryFolder'
 import { openQuestion } from './fileQuestion'
 import { askSystem } from './systemChooser'
 
-/** A desktop whose chooser writes down its arguments, says something and ends. */
+/** Sets up a desktop whose file chooser saves its arguments, prints something and ends. */
 function desktopWithChooser(ending: string) {
   const folder = temporaryFolder()
   const program = join(folder, 'zenity')

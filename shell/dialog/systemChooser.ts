@@ -1,4 +1,4 @@
-/** The system's own file choosers, each reached through a program that the system brings along. */
+/** The system's own file choosers. Each is a program that comes with the system. */
 import { execFile } from 'node:child_process'
 import { join } from 'node:path'
 import { type Command, powerShell } from '../command'
@@ -6,7 +6,7 @@ import type { FileQuestion } from './fileQuestion'
 
 type Chooser = (question: FileQuestion) => Command
 
-/** Answers the chosen paths, none when the person gave up, and nothing at all when the system has no chooser. */
+/** Returns the chosen paths, an empty list if the person cancelled, or undefined if the system has no chooser. */
 export async function askSystem(question: FileQuestion): Promise<string[] | undefined> {
   for (const chooser of choosers()) {
     const chosen = await run(chooser(question))
@@ -20,12 +20,12 @@ function choosers(): Chooser[] {
   return process.env.XDG_CURRENT_DESKTOP?.includes('KDE') ? [kde, gnome] : [gnome, kde]
 }
 
-/** Every chooser prints one path a line. */
+/** Every chooser prints one path per line. */
 function run({ program, args, env }: Command): Promise<string[] | undefined> {
   return new Promise(resolve => {
     const child = execFile(program, args, { env: { ...process.env, ...env } }, (error, output) => {
       process.off('exit', leaveTogether)
-      // On Linux this is how they say that the person gave up.
+      // On Linux, choosers exit with 1 if the person cancelled.
       if (error?.code === 1 && process.platform === 'linux') resolve([])
       else resolve(error ? undefined : output.split(/\r?\n/).filter(Boolean))
     })

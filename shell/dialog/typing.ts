@@ -1,18 +1,18 @@
-/** A question must not be answered by keys and clicks that were meant for something else, nor swallow letters. */
+/** Keeps keys and clicks that were meant for something else from answering a question, and gives typed letters back. */
 import { setTimeout as sleep } from 'node:timers/promises'
 
-/** Longer than the gaps between a person's words. */
+/** A pause longer than those between words: the person has stopped typing. */
 export const TYPING_PAUSE_MS = 800
 
 let lastTyped = Number.NEGATIVE_INFINITY
 let played = 0
 
-/** Somebody types in one of the application's windows. */
+/** Called when the person types in one of the application's windows. */
 export function noteTyping(): void {
   if (played === 0) lastTyped = performance.now()
 }
 
-/** For keys that nobody has typed. */
+/** Sends keys that don't count as the person's typing. */
 export async function playKeys<Answer>(play: () => Promise<Answer>): Promise<Answer> {
   played++
   try {
@@ -28,8 +28,8 @@ export async function typingPaused(): Promise<void> {
 }
 
 /**
- * Runs in a dialog's page, for a person who types or clicks on just as it opens. Until they pause, neither counts
- * there, and letters are handed back.
+ * Runs in a dialog's page, because the person may be typing or clicking as the dialog opens. Until they pause, their
+ * keys and clicks don't count there, and letters are given back.
  */
 export const holdAnswers = `handBack => new Promise(paused => {
   let timer
@@ -55,7 +55,7 @@ export const holdAnswers = `handBack => new Promise(paused => {
   wait()
 })`
 
-/** Types a key that was handed back where the page's caret is. */
+/** Returns a script that types a key from the dialog at the page's caret. */
 export const retype = (key: string): string =>
   key === 'Backspace'
     ? `document.execCommand('delete')`

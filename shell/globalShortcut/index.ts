@@ -1,14 +1,20 @@
-/** Shortcuts that work in whichever program has the keyboard. The system answers later, so registering is a promise. */
+/**
+ * Shortcuts that work whichever program has the keyboard. The system answers later, so registering one returns a
+ * promise.
+ */
 import { type Accelerator, acceleratorLabel, parseAccelerator } from '../accelerator'
 
-/** Answers what lets go of the keys again; fails when they can't be had. */
+/** Registers a shortcut with the system. Returns a function that releases it; fails if the keys aren't available. */
 export type Grab = (accelerator: Accelerator, pressed: () => void) => Promise<() => Promise<unknown>>
 
 const held = new Map<string, () => Promise<unknown>>()
 let last: Promise<unknown> = Promise.resolve()
 
 export const globalShortcut = {
-  /** False when it is refused: another program has it, we have it already, or the desktop lets nobody listen. */
+  /**
+   * Returns false if the shortcut is refused: another program has it, we have it already, or the desktop doesn't allow
+   * it.
+   */
   register(shortcut: string, pressed: () => void): Promise<boolean> {
     return inTurn(async () => {
       const name = nameOf(shortcut)
@@ -20,12 +26,12 @@ export const globalShortcut = {
     })
   },
 
-  /** Once it has settled, the keys reach other programs again. */
+  /** Once this has settled, other programs get the keys again. */
   unregister(shortcut: string): Promise<void> {
     return inTurn(async () => {
       const release = held.get(nameOf(shortcut))
       held.delete(nameOf(shortcut))
-      // With the connection to the system the keys have gone as well.
+      // If this fails, the connection to the system is gone, and the shortcut with it.
       await release?.().catch(() => {})
     })
   },
@@ -33,7 +39,7 @@ export const globalShortcut = {
 
 const nameOf = (shortcut: string) => acceleratorLabel(parseAccelerator(shortcut))
 
-/** Callers needn't wait for one call before they make the next. */
+/** Runs calls one after another, so callers needn't wait for one before they make the next. */
 function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
   const result = last.then(work, work)
   last = result

@@ -3,14 +3,14 @@ import type { Grab } from '.'
 
 const MASKS = { shift: 1, control: 4, alt: 8, meta: 64 }
 const ANY_MODIFIER = MASKS.shift | MASKS.control | MASKS.alt | MASKS.meta
-/** Caps Lock and Num Lock count as held keys, so a shortcut is taken with each of their states. */
+/** Caps Lock and Num Lock count as held keys, so a shortcut is registered for each of their states. */
 const LOCKS = [0, 2, 16, 18]
 const NAMED_KEYS: Record<string, number> = { escape: 0xff1b, enter: 0xff0d, tab: 0xff09 }
 const F1 = 0xffbe
 const WITHOUT_FREEZING = 1
 
 export const grab: Grab = async (accelerator, pressed) => {
-  // The X server of such a desktop would agree, and then hear only the keys of its own few windows.
+  // On a Wayland desktop the X server would accept the shortcut, but it gets only the keys of its own few windows.
   if (process.env.WAYLAND_DISPLAY) throw new Error('This desktop gives keys only to the focused window.')
   const { client, root, min_keycode: first, max_keycode: last } = await xServer()
   const keyboard = await ask<number[][]>(reply => client.GetKeyboardMapping(first, last - first + 1, reply))

@@ -1,6 +1,7 @@
 /**
- * A script can watch the keyboard but not take keys away: the program in front gets the shortcut as well. Watching
- * needs the person's leave under Accessibility; without it the shortcut is refused, and nobody is asked.
+ * Shortcuts on a Mac. A script can watch the keyboard but not take keys away: the program in front gets the shortcut as
+ * well. Watching needs the person's permission under Accessibility; without it the shortcut is refused, and nobody is
+ * asked.
  */
 import { startMacHelper } from '../system/macHelper'
 import type { Grab } from '.'

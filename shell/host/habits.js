@@ -1,7 +1,7 @@
 /**
- * Runs in every document of every window and view, before the page's own scripts and out of their reach. A browser
- * does things on its own that an application's window doesn't: it opens links in new windows, answers keys with pages
- * and dialogs of its own, offers a menu about the page. Here they stop, and become the main process's to decide.
+ * Runs in every document of every window and view, before the page's own scripts and out of their reach. It stops what
+ * a browser does by itself but an application's window doesn't: opening links in new windows, answering keys with its
+ * own pages and dialogs, offering a menu about the page. Instead, the main process decides.
  */
 {
   const world = /** @type {{ notifyShell?: (notice: string) => void, withheldKeys?: string[] }} */ (
@@ -11,12 +11,15 @@
   const notify = (...notice) => world.notifyShell?.(JSON.stringify(notice))
   const isMac = navigator.platform.startsWith('Mac')
 
-  /** What text needs, and what is the system's on a Mac. Every other command would be the browser's. */
+  /**
+   * Keys that text editing needs, and keys that belong to the system on a Mac. The browser would use all other key
+   * combinations itself.
+   */
   const EDITING = /^mod\+((shift\+)?(arrow\w+|home|end|backspace|enter|v|z)|delete|insert|[acxy])$/
   const FORMATTING = /^mod\+[biu]$/
   const MAC_SYSTEM =
     /^(mod\+((alt\+)?h|(shift\+)?[`~<>]|ctrl\+[ d])|alt\+(shift\+)?[^+]+|ctrl\+(shift\+)?[^+]+)$/
-  /** These the browser leaves alone, and so does the shell. */
+  /** Keys with which the browser does nothing by itself. */
   const HARMLESS = /^(escape|alt\+f4|shift\+f10)$/
 
   addEventListener('keydown', seeKey, { capture: true })
@@ -25,7 +28,7 @@
   afterPage('auxclick', keepLinkInWindow)
   afterPage('mouseup', stopHistoryButton)
   afterPage('contextmenu', askForMenu)
-  // The browser would zoom the whole window, though not on a Mac. Within a view it doesn't ask.
+  // Except on a Mac, the browser would zoom the whole window. Within a view, it doesn't ask the page first.
   if (!isMac)
     addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), {
       capture: true,
@@ -49,8 +52,8 @@
   }
 
   /**
-   * The page's own listeners come first and find the event untouched: ours joins the end of the queue each time, on
-   * every step of its way, since a page may stop it anywhere.
+   * Calls `act` after the page's own listeners, unless they have handled the event. Our listener is added last each
+   * time, on every element that the event passes, since a page may stop it anywhere.
    * @template {keyof WindowEventMap} Type
    * @param {Type} type
    * @param {(event: WindowEventMap[Type]) => void} act
@@ -74,7 +77,8 @@
   }
 
   /**
-   * "mod+shift+t", where "mod" is Command on a Mac and Control elsewhere. Nothing for a key that only types or moves.
+   * Returns a key combination such as "mod+shift+t", where "mod" is Command on a Mac and Control elsewhere. Undefined
+   * for a key that only types or moves.
    * @param {KeyboardEvent} event
    */
   function commandOf(event) {
@@ -82,7 +86,7 @@
     if (event.getModifierState('AltGraph') || /^(Control|Meta|Alt|Shift|Dead)$/.test(key)) return
     if (!ctrlKey && !metaKey && !altKey && !/^(F\d+|Escape|Browser\w+)$/.test(key)) return
     const [mod, other] = isMac ? [metaKey, ctrlKey && 'ctrl'] : [ctrlKey, metaKey && 'meta']
-    // With another alphabet, and with Option, the key's place tells its letter.
+    // With another alphabet, or with Option held, the letter follows from the key's position.
     const name = /^[ -~]+$/.test(key) ? key : code.replace(/^(Key|Digit)/, '')
     return [mod && 'mod', other, altKey && 'alt', shiftKey && 'shift', name.toLowerCase()]
       .filter(Boolean)
@@ -137,12 +141,12 @@
 
   /** @param {MouseEvent} event */
   function keepLinkInWindow(event) {
-    // Whether a frame's script may open a window is the browser's to say: it knows how the frame is confined.
+    // The browser decides whether a frame's script may open a window: it knows the frame's restrictions.
     if (!event.isTrusted && window !== top) return
     const link = linkOf(event)
     if (!link?.href || event.button > 1) return
     const inBackground = event.button === 1 || event.ctrlKey || event.metaKey
-    // A link that names a frame is the browser's to follow.
+    // The browser itself follows a link whose target is a named frame.
     if (!inBackground && !event.shiftKey && (link.target !== '_blank' || link.hasAttribute('download')))
       return
     event.preventDefault()
@@ -176,7 +180,7 @@
     })
   }
 
-  /** A question waits while somebody types, and a tap of Alt alone opens the menu. */
+  /** Reports typing, because questions wait while the person types, and Alt pressed alone, which opens the menu. */
   function followTyping() {
     const TELL_EVERY_MS = 200
     let altAlone = false
@@ -194,7 +198,7 @@
       altAlone = false
     }
     addEventListener('keydown', down, { capture: true })
-    // An open menu keeps this from us: there the key means "close".
+    // An open menu stops this event, because there Alt means "close".
     addEventListener('keyup', event => {
       if (altAlone && event.key === 'Alt') notify('shortcut', { ...inputOf(event), alt: false })
       forgetAlt()
@@ -236,7 +240,8 @@
   }
 
   /**
-   * Addresses that no page answers start other programs. The main process sees every other one for itself.
+   * Reports addresses that start other programs instead of loading a page. The main process notices all others by
+   * itself.
    * @param {NavigateEvent} event
    */
   function keepPage(event) {
@@ -247,11 +252,11 @@
     notify('navigate', event.destination.url)
   }
 
-  /** The browser passes a page's title on only now and then. */
+  /** Reports the page's title. The browser does so only now and then. */
   function followTitle() {
     let told = ''
     const observer = new MutationObserver(() => {
-      // The root and the head come one after the other while the page is read.
+      // While the page loads, its root and its head appear one after the other.
       if (document.documentElement) observer.observe(document.documentElement, { childList: true })
       if (document.head)
         observer.observe(document.head, { characterData: true, childList: true, subtree: true })

@@ -1,6 +1,7 @@
 /**
- * What every window begins with: a title and a colour, both given in the address. As the page of the isolated app it
- * stays, and holds the window's pages as controlled frames. The main process calls `host` and hears `tellShell`.
+ * The page with which every window begins: a title and a colour, both given in the address. As the page of the isolated
+ * app it stays, and holds the window's pages as controlled frames. The main process calls `host` and gets its reports
+ * through `tellShell`.
  */
 
 /**
@@ -13,7 +14,10 @@
   const views = new Map()
   /** @type {Map<number, { allow(): void, deny(): void }>} */
   const requests = new Map()
-  /** What the pages have opened and the main process hasn't decided about. @type {Map<number, { attach(view: View): void, discard(): void }>} */
+  /**
+   * Pop-ups that pages have opened and the main process hasn't decided about.
+   * @type {Map<number, { attach(view: View): void, discard(): void }>}
+   */
   const popUps = new Map()
   let lastPopUp = 0
   let lastRequest = 0
@@ -40,7 +44,10 @@
       addView(id, { partition, src: `about:blank#${id}` })
     },
 
-    /** The pop-up becomes a view of its opener's partition. @param {string} id @param {string} partition @param {number} popUp */
+    /**
+     * Makes a pop-up a view in its opener's partition.
+     * @param {string} id @param {string} partition @param {number} popUp
+     */
     adopt(id, partition, popUp) {
       popUps.get(popUp)?.attach(addView(id, { partition }))
       popUps.delete(popUp)
@@ -69,7 +76,7 @@
       })
     },
 
-    /** The view that was shown last lies on top; the window's own page stays below all. @param {string} id */
+    /** Shows a view on top of all others. The window's own page always stays below them. @param {string} id */
     show(id) {
       const view = viewOf(id)
       view.classList.add('shown')
@@ -83,14 +90,20 @@
       if (document.activeElement === viewOf(id)) focusOwnPage()
     },
 
-    /** Nobody tells this page of a click in a view, so it may take one for focused that isn't any longer. @param {string} id */
+    /**
+     * Focuses a view. This page isn't told of clicks in views, so it may wrongly take the view for focused already.
+     * @param {string} id
+     */
     focus(id) {
       const view = viewOf(id)
       if (document.activeElement === view) view.blur()
       view.focus()
     },
 
-    /** Keys go to the view that has the focus, whichever they were sent to. @param {string} id */
+    /**
+     * Focuses a view for a while, because keys go to the view that has the focus, not to the one they were sent to.
+     * @param {string} id
+     */
     lendFocus(id) {
       lent = { view: viewOf(id), from: document.activeElement }
       lent.view.focus()
@@ -128,7 +141,7 @@
     /** @param {string} type @param {(event: any) => void} listener */
     const on = (type, listener) => view.addEventListener(type, listener)
     on('permissionrequest', event => {
-      // A download is decided when it begins.
+      // Whether a download is allowed is decided later, when it begins.
       if (event.permission === 'download') return event.request.allow()
       event.preventDefault()
       requests.set(++lastRequest, event.request)
@@ -140,11 +153,11 @@
       tell(id, 'pop-up', event.targetUrl, event.windowOpenDisposition === 'new_background_tab', lastPopUp)
     })
     on('close', () => tell(id, 'close'))
-    // The main process hears of it from the browser, and answers there.
+    // The browser reports the dialog to the main process, which answers it.
     on('dialog', event => event.preventDefault())
     on('audiostatechanged', event => tell(id, 'audible', event.audible))
     on('focus', () => {
-      // The Tab key knows nothing of hidden views.
+      // The Tab key can also reach hidden views.
       if (!view.classList.contains('shown') && lent?.view !== view) focusOwnPage()
     })
   }
@@ -155,16 +168,16 @@
   }
 
   colourTitleBar()
-  // The window's own page is on its way before the main process could ask for it. In the document's markup it would end the
-  // browser as soon as several windows open together.
+  // The window's own page is added here, before the main process could ask for it. If it were part of the document's
+  // markup, the browser would end as soon as several windows open together.
   const [id, partition, page] = new URLSearchParams(location.search).getAll('own')
   if (id && partition) addView(id, { partition, src: `${page}#${id}` })
 
-  // Only the shell writes markup here: its questions and its menus.
+  // Only the shell adds markup to this page: its questions and its menus.
   shell.trustedTypes.createPolicy('default', { createHTML: String })
   addEventListener('focus', () => tell('', 'focus', true))
   addEventListener('blur', () => tell('', 'focus', false))
-  // Holds back a window that the person closes, until the main process has told its page.
+  // When the person closes the window, this keeps it open until the main process has told the window's page.
   addEventListener('beforeunload', event => event.preventDefault())
   shell.host = host
 }

@@ -1,6 +1,6 @@
 /**
  * Menus. The system's menu bar belongs to the browser, so the application menu opens inside the window like any other:
- * at F10, at a tap of Alt, or when the application pops it up. Its shortcuts work while it is closed.
+ * with F10, with a tap of Alt, or when the application opens it. Its shortcuts work even while it is closed.
  */
 import { isPressed } from '../accelerator'
 import { openWindows } from '../openWindows'
@@ -11,14 +11,14 @@ import { choose, type MenuItem, type MenuItemConstructorOptions, menuItems, usab
 export type { MenuItem, MenuItemConstructorOptions } from './items'
 
 export interface PopupOptions {
-  /** The focused window unless named. */
+  /** The window in which the menu opens. By default the focused one. */
   window?: BrowserWindow
-  /** Within the window. Without a place the menu opens in the top left corner. */
+  /** The position within the window. By default the top left corner. */
   x?: number
   y?: number
-  /** From the keyboard, the first item is highlighted at once. */
+  /** If the menu was opened with the keyboard, its first item is highlighted at once. */
   sourceType?: 'mouse' | 'keyboard'
-  /** The menu has closed. The click of a chosen item comes before. */
+  /** Called when the menu has closed, after the chosen item's `click`. */
   callback?: () => void
 }
 
@@ -41,7 +41,7 @@ export class Menu {
   }
 }
 
-/** A key that the window's page has left alone. */
+/** Handles a key that the window's page hasn't used. */
 export function pressInApplicationMenu(stroke: KeyStroke, window: BrowserWindow): void {
   if (!applicationMenu) return
   const item = usableItems(applicationMenu.items).find(

@@ -1,4 +1,4 @@
-/** What a menu consists of, wherever it is shown: in a window or at the tray's item. */
+/** The items of a menu, in a window or at the tray icon. */
 import { type Accelerator, acceleratorLabel, parseAccelerator } from '../accelerator'
 import type { MenuRow } from '../page/menu/rows'
 import type { BrowserWindow } from '../window'
@@ -8,20 +8,20 @@ export interface MenuItemConstructorOptions {
   /** A single "&" isn't shown; "&&" shows as one. */
   label?: string
   type?: 'normal' | 'separator'
-  /** One of the standard items or menus. What is given beside it replaces the standard's. */
+  /** One of the standard items or menus. Other options given here replace the standard ones. */
   role?: Role
   accelerator?: string
-  /** False shows the shortcut and leaves answering it to somebody else. */
+  /** If false, the menu shows the shortcut but doesn't react to it. */
   registerAccelerator?: boolean
   enabled?: boolean
   visible?: boolean
   submenu?: MenuItemConstructorOptions[]
-  /** Gets the window in which the item was chosen; none at the tray. */
+  /** Called with the window in which the item was chosen; undefined at the tray icon. */
   click?: (item: MenuItem, window: BrowserWindow | undefined) => unknown
 }
 
 export interface MenuItem extends Pick<MenuItemConstructorOptions, 'click'> {
-  /** Never given twice while the application runs. */
+  /** Unique while the application runs. */
   readonly id: number
   label: string
   type: 'normal' | 'separator'
@@ -58,7 +58,7 @@ export function menuItems(template: MenuItemConstructorOptions[]): MenuItem[] {
   })
 }
 
-/** Every item that can be chosen, at any depth. */
+/** Returns all items that can be chosen, at any depth. */
 export const usableItems = (items: MenuItem[]): MenuItem[] =>
   items
     .filter(({ enabled, visible, type }) => enabled && visible && type !== 'separator')
@@ -71,7 +71,7 @@ export function choose(item: MenuItem, window?: BrowserWindow): void {
   item.click?.(item, window)
 }
 
-/** The items as they are shown. A line stands only between two groups. */
+/** Returns the rows that the menu shows. A separator appears only between two groups. */
 export function menuRows(items: MenuItem[]): MenuRow[] {
   const shown = items.filter(item => item.visible)
   const isRow = (item?: MenuItem) => item?.type === 'normal'

@@ -1,4 +1,4 @@
-/** Shows a menu in a window. It is drawn there by `shell/page/menu`, which is built into a script of its own. */
+/** Shows a menu in a window. `shell/page/menu`, built into a script of its own, draws it there. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { app } from '../app'
@@ -10,7 +10,7 @@ import { itemWithId, type MenuItem, menuRows } from './items'
 
 const CORNER = 8
 
-/** Nothing when the person chose nothing. */
+/** Returns the chosen item, or undefined if the person chose none. */
 export async function askWhichItem(
   window: BrowserWindow,
   items: MenuItem[],
@@ -21,7 +21,7 @@ export async function askWhichItem(
   const script = await readFile(join(app.getAppPath(), 'dist/menu.js'), 'utf8')
   const id = await surfaceOf(window)
     .then(surface => surface.run(`${script}\nshowMenu(${JSON.stringify(request)})`))
-    // The menu went with its window or its document.
+    // If this fails, the window has closed or its document has gone, and the menu with it.
     .catch(() => undefined)
   return itemWithId(items, id)
 }

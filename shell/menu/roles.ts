@@ -42,7 +42,7 @@ const ROLES: Record<Role, () => Options> = {
     inWindow('Toggle Full Screen', onMac ? 'Control+Command+F' : 'F11', window =>
       window.setFullScreen(!window.isFullScreen()),
     ),
-  // They open in a window of their own, which the person closes like any other.
+  // The developer tools open in a window of their own, which the person closes like any other.
   toggleDevTools: () =>
     inWindow('Developer Tools', onMac ? 'Alt+Command+I' : 'Control+Shift+I', window =>
       window.webContents.openDevTools(),
@@ -88,9 +88,9 @@ const zooming = (label: string, keys: string, next: (now: number) => number | un
     webContents.setZoomFactor(next(now) ?? now)
   })
 
-/** The browser answers the keys of these by itself. */
+/** An editing command. The browser reacts to its keys by itself. */
 const editing = (label: string, keys: string, command: EditCommand): Options => ({
-  // A window that has just closed has nothing to act on.
+  // If this fails, the window has just closed.
   ...inWindow(label, keys, window =>
     surfaceOf(window)
       .then(surface => surface.edit(command))

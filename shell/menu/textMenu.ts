@@ -2,7 +2,9 @@ import type { ContextMenuParams } from '../page/notices'
 import type { BrowserWindow } from '../window'
 import { Menu } from '.'
 
-/** Text in a window's own page keeps a menu: cut, copy and paste are the person's, not the page's. */
+/**
+ * Shows a menu for text in a window's own page: the person can always cut, copy and paste, whatever the page offers.
+ */
 export function offerTextMenu(
   window: BrowserWindow,
   { x, y, isEditable, editFlags }: ContextMenuParams,

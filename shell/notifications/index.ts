@@ -1,4 +1,4 @@
-/** Notices of the system, outside of the application's windows. */
+/** Notifications of the system, outside of the application's windows. */
 import { EventEmitter } from 'node:events'
 import { ShellEvent } from '../events'
 
@@ -6,11 +6,14 @@ export interface NotificationOptions {
   title: string
   body?: string
   silent?: boolean
-  /** Shown where a Linux desktop draws the notice. Elsewhere it can only be clicked as a whole. */
+  /**
+   * Buttons. They appear only if a Linux desktop shows the notification. Elsewhere only the whole notification can be
+   * clicked.
+   */
   actions?: { type: 'button'; text: string }[]
 }
 
-/** How a notice ended: by a click, by the button at this place, or otherwise. */
+/** How a notification ended: by a click, by the button with this index, or otherwise. */
 export type Outcome = 'click' | number | 'close'
 
 export interface ShownNotice {
@@ -27,7 +30,7 @@ interface NotificationEvents {
 }
 
 export class Notification extends EventEmitter<NotificationEvents> {
-  /** Where the desktop has no notices the browser draws its own. */
+  /** If the desktop has no notifications, the browser shows its own. */
   static isSupported = (): boolean => true
 
   readonly #options: NotificationOptions
@@ -48,7 +51,7 @@ export class Notification extends EventEmitter<NotificationEvents> {
   }
 
   close(): void {
-    // One that failed or has gone needs no closing.
+    // If this fails, the notification was never shown or has gone already.
     this.#shown?.then(notice => notice.close()).catch(() => {})
     this.#shown = undefined
   }

@@ -1,4 +1,4 @@
-/** Notices through the desktop's own service, which knows buttons and needs no window. */
+/** Notifications through the desktop's own service, which supports buttons and needs no window. */
 import { app } from '../app'
 import { connectBus } from '../system/dbus'
 import type { NotificationOptions, Outcome, ShownNotice } from '.'
@@ -8,11 +8,11 @@ const SERVICE = {
   path: '/org/freedesktop/Notifications',
   interface: 'org.freedesktop.Notifications',
 }
-/** The name of a click on the notice itself. */
+/** The service's name for a click on the notification itself. */
 const CLICK = 'default'
 const AS_LONG_AS_USUAL = -1
 
-/** Those that are shown, by the service's number for them. */
+/** The notifications currently shown, by the service's id. */
 const open = new Map<number, (outcome: Outcome) => void>()
 let connection: ReturnType<typeof connect> | undefined
 
@@ -21,7 +21,7 @@ export async function showOnDesktop(options: NotificationOptions): Promise<Shown
     connection ??= connect()
     return await show(await connection, options)
   } catch (error) {
-    // The next notice tries anew: the service may only have been starting.
+    // The next notification connects again: the service may only have been starting.
     void connection?.then(({ bus }) => bus.close(), gone)
     connection = undefined
     throw error
@@ -46,7 +46,7 @@ async function show(
   const outcome = new Promise<Outcome>(resolve => open.set(id, resolve))
   void outcome.then(how => {
     open.delete(id)
-    // Some desktops leave it standing after a click.
+    // Some desktops keep showing a notification after a click.
     if (how !== 'close') close().catch(gone)
   })
   return { outcome, close }
@@ -69,5 +69,5 @@ async function connect() {
   }
 }
 
-/** There is nothing left to close. */
+/** Ignores the error: there is nothing left to close. */
 const gone = () => {}

@@ -1,4 +1,4 @@
-/** Who draws a notice: the Linux desktop, else the browser for a window, else macOS by itself. */
+/** Chooses who shows a notification: the Linux desktop, else the browser for a window, else macOS itself. */
 import { randomUUID } from 'node:crypto'
 import { macScript, outputOf } from '../command'
 import { openWindows } from '../openWindows'
@@ -10,7 +10,7 @@ import type { NotificationOptions, Outcome, ShownNotice } from '.'
 export async function showNotice(options: NotificationOptions): Promise<ShownNotice> {
   if (process.platform === 'linux') {
     const { showOnDesktop } = await import('./linux')
-    // Not every desktop has a service for notices.
+    // Some desktops have no service for notifications.
     const shown = await showOnDesktop(options).catch(() => undefined)
     if (shown) return shown
   }
@@ -34,13 +34,13 @@ async function showInBrowser(
   await surface.run(`(${post})(${id}, ${JSON.stringify(title)}, ${JSON.stringify({ body, silent })})`)
   const outcome = surface.run(`notices[${id}].outcome.finally(() => delete notices[${id}])`)
   return {
-    // Once its document has gone, nobody hears of it any more.
+    // If the window's document has gone, nobody reports the outcome any more.
     outcome: outcome.catch(() => 'close') as Promise<Outcome>,
     close: () => surface.run(`notices[${id}]?.end('close')`),
   }
 }
 
-/** Runs in the window. */
+/** This script runs in the window. */
 const post = `(id, title, options) => new Promise((shown, failed) => {
   const notice = new Notification(title, options)
   const { promise: outcome, resolve } = Promise.withResolvers()
@@ -56,7 +56,7 @@ const post = `(id, title, options) => new Promise((shown, failed) => {
   notice.onclose = () => end('close')
 })`
 
-/** The system tells nothing more of such a notice, and doesn't take it back. */
+/** Shows a notification without the browser. macOS doesn't report how it ends, and can't remove it. */
 async function showWithoutWindow({ title, body = '', silent }: NotificationOptions): Promise<ShownNotice> {
   const script = `function run([title, body, sound]) {
     const app = Application.currentApplication()

@@ -1,7 +1,7 @@
 /**
- * The page's line to the main process: a socket that opens with a word only the two of them know. The word is drawn
- * here and told to the main process through the browser, which vouches for the document it comes from. The line opens
- * when a document first needs it, since many never do.
+ * The page's line to the main process: a socket that opens with a secret word. The word is made up here and told to the
+ * main process through the browser, which guarantees from which document it comes. The line opens when a document first
+ * needs it, since many never do.
  */
 import type { ToMain, ToPage } from './messages'
 import { notify } from './notices'
@@ -16,7 +16,7 @@ const REOPEN_AFTER_MS = 100
 const asked = new Map<number, Asked>()
 let lastId = 0
 let push = (_channel: string, _args: unknown[]) => {}
-/** What was said before the socket stood. */
+/** Messages from before the socket was open. */
 let early: string[] = []
 let socket: WebSocket | undefined
 
@@ -27,7 +27,7 @@ export function post(message: ToMain): void {
   else early.push(text)
 }
 
-/** Posts a message that is answered under the number it is given. */
+/** Posts a message and returns its answer. The main process answers under the message's id. */
 export function ask(message: (id: number) => ToMain): Promise<unknown> {
   const id = ++lastId
   return new Promise((resolve, reject) => {
@@ -36,7 +36,7 @@ export function ask(message: (id: number) => ToMain): Promise<unknown> {
   })
 }
 
-/** Who gets what the main process pushes. */
+/** Sets the listener for what the main process sends without being asked. */
 export function onPush(listener: typeof push): void {
   push = listener
   socket ??= open()
@@ -58,7 +58,8 @@ function open(): WebSocket {
     asked.clear()
     early = []
     socket = undefined
-    // The browser restarts its network part now and then. A line that never stood is one that the page forbids.
+    // The browser restarts its network process now and then. If the line never opened, the page forbids it, and trying
+    // again is no use.
     if (stood) setTimeout(() => (socket ??= open()), REOPEN_AFTER_MS)
   }
   return opening
@@ -74,10 +75,15 @@ function receive(message: ToPage) {
 }
 
 const encoder = new TextEncoder()
-/** Each message is written over the last one: new memory for a long text takes longer than all else in sending it. */
+/**
+ * A buffer that every message reuses: for a long text, allocating new memory takes longer than the rest of sending it.
+ */
 const room = new Uint8Array(2 * 1024 * 1024)
 
-/** As bytes, which the socket copies. What finds no room goes as text, and the main process takes both. */
+/**
+ * Returns a message as bytes, which the socket copies. If it doesn't fit into the buffer it stays text. The main
+ * process accepts both.
+ */
 function packed(text: string): Uint8Array<ArrayBuffer> | string {
   const { read, written } = encoder.encodeInto(text, room)
   return read === text.length ? room.subarray(0, written) : text

@@ -1,17 +1,16 @@
-/** Hands objects of the application's script to the page's own scripts. */
+/** Gives the page's own scripts access to objects of the application's script. */
 import { joinWorlds, type Parcel } from './worlds'
 
 const line = new EventTarget()
 document.dispatchEvent(new MouseEvent('application-script', { relatedTarget: line }))
 const page = joinWorlds(line, 'application', 'page')
-/** The first function that the page's side shares. */
+/** The first function that the page's world shares: it defines a global there. */
 const expose = page.shared(1)
 
 export const contextBridge = {
   /**
-   * Puts `api` into the page's global scope under `name`, before the page's own scripts run. Its functions can be
-   * called from there, with callbacks among their arguments, and answer promises or removers; everything else is
-   * copied.
+   * Puts `api` into the page's global scope under `name`, before the page's own scripts run. The page can call its
+   * functions, and pass callbacks to them. They may return promises or functions; everything else is copied.
    */
   exposeInMainWorld(name: string, api: unknown): void {
     expose(name, wrapUp(api))

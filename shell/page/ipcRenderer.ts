@@ -39,7 +39,7 @@ function deliver(channel: string, args: unknown[]) {
     try {
       listener({ sender: ipcRenderer }, ...args)
     } catch (error) {
-      // One listener's failure is reported to the page and keeps nothing from the others.
+      // An error in one listener is reported to the page, and the other listeners still run.
       reportError(error)
     }
   }

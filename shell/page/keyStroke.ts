@@ -5,7 +5,7 @@ export interface Modifiers {
   meta: boolean
 }
 
-/** A key that went down, by what it types and by where it lies on the keyboard. */
+/** A pressed key: what it types, and its position on the keyboard. */
 export interface KeyStroke extends Modifiers {
   key: string
   code: string

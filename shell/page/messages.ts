@@ -1,4 +1,4 @@
-/** What passes between a page and the main process. It travels as JSON. */
+/** The messages between a page and the main process. They are sent as JSON. */
 
 export type ToMain =
   | ['send', channel: string, args: unknown[]]
@@ -10,6 +10,6 @@ export type ToPage =
   | ['done', id: number, answer?: unknown]
   | ['failed', id: number, message: string]
 
-/** JSON would turn an argument that was left out into null. */
+/** JSON would turn a missing argument into null. */
 export const withoutAbsent = (args: unknown[]): unknown[] =>
   args.slice(0, args.findLastIndex(arg => arg !== undefined) + 1)

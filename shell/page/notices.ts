@@ -1,48 +1,51 @@
 import type { Point } from '../geometry'
 import type { KeyStroke } from './keyStroke'
 
-/** What a page tells the main process beside its messages. It goes through the browser and gets through on any page. */
+/**
+ * What a page reports to the main process besides its messages. It is sent through the browser, which works on any
+ * page.
+ */
 export type Notice =
   | ['hello', word: string, origin: string]
   | ['focus', focused: boolean]
-  /** With the mouse, a finger, Enter or the space bar. */
+  /** The person pressed something, with the mouse, a finger, Enter or the space bar. */
   | ['press']
-  /** Somebody types, but not what. */
+  /** The person is typing. What they type isn't reported. */
   | ['typing']
   | ['title', title: string]
   | ['size', width: number, height: number]
   | ['open', url: string, frameName: string, inBackground: boolean]
   | ['navigate', url: string]
   | ['hover', url: string]
-  /** On the screen, when it comes, presses or leaves. */
+  /** The pointer's position on the screen, when it enters, presses or leaves. */
   | ['pointer', at: Point]
   | ['menu', params: ContextMenuParams]
-  /** Before the page has it. */
+  /** A key was pressed. This is reported before the page gets the key. */
   | ['key', input: KeyInput]
   | ['mouse', input: MouseInput]
   | ['full-screen', on: boolean]
-  /** The page wants to show them, and waits. */
+  /** The page asks to show notifications, and waits for the answer. */
   | ['notifications']
-  /** The page had no use for it. */
+  /** A key combination that the page hasn't used. */
   | ['shortcut', stroke: KeyStroke]
 
-/** A key that commands: a function key, Escape, or any with Control, Command or Alt. What is typed is never told. */
+/** A function key, Escape, or a key combination with Control, Command or Alt. Typed text is never reported. */
 export interface KeyInput extends KeyStroke {
   type: 'keyDown'
   isAutoRepeat: boolean
 }
 
-/** Only the buttons that a browser would go through its history for are told. */
+/** Only the buttons with which a browser moves through its history are reported. */
 export interface MouseInput {
   type: 'mouseUp'
   button: 'back' | 'forward'
 }
 
 export interface ContextMenuParams {
-  /** Within the frame that was clicked. */
+  /** The position within the frame that was clicked. */
   x: number
   y: number
-  /** From a frame in the page, which doesn't know where it lies. */
+  /** The position on the screen, given only by a child frame, which doesn't know its place in the page. */
   onScreen?: Point
   linkURL: string
   srcURL: string

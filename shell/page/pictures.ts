@@ -1,4 +1,7 @@
-/** A page that comes from a server can't load from the disk. Its pictures that try are led to where the shell shows them. */
+/**
+ * Lets a page that comes from a server show pictures from the disk. It can't load them itself, so the address of such a
+ * picture is changed to one where the shell serves it.
+ */
 import { PICTURE_ORIGIN } from '../addresses'
 
 export function showPicturesFromDisk(): void {
@@ -7,7 +10,7 @@ export function showPicturesFromDisk(): void {
     event => {
       const picture = event.target
       if (!(picture instanceof HTMLImageElement) || !picture.src.startsWith('file:///')) return
-      // The page hears of a failure only if this fails too.
+      // The page gets an error event only if the second address fails, too.
       event.stopImmediatePropagation()
       picture.src = PICTURE_ORIGIN + picture.src.slice('file://'.length)
     },

@@ -6,7 +6,7 @@ let lastFile = 0
 globalThis.receivedFile = id => received.get(id)
 
 export const webUtils = {
-  /** Where on disk a file lies that the person dropped or picked; empty for one that a script made. */
+  /** Returns the path of a file that the person dropped or picked; empty for a file that a script made. */
   async getPathForFile(file: File): Promise<string> {
     const id = ++lastFile
     received.set(id, file)

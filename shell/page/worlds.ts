@@ -1,27 +1,29 @@
 /**
  * A page's own scripts and the application's script run in two worlds: they share the page's elements, but none of
- * their objects. An element that only the two of them know carries their calls, as events that are answered at once.
- *
- * Both functions here also travel into the page as text. They name nothing outside of themselves.
+ * their objects. Calls between them are events on an element that only the two of them know, and are answered at once.
+ * Both functions here are also inserted into the page as text, so they use nothing from outside.
  */
 
-// Whatever a page calls; the application's script gives it its types.
+// Any function that a page calls. The application's script gives it its types.
 // biome-ignore lint/suspicious/noExplicitAny: the functions of either side
 export type AnyFunction = (...args: any[]) => any
 
 export interface OtherWorld {
-  /** Lets the other world call a function. Answers the number by which it knows it; the first one is 1. */
+  /** Lets the other world call a function. Returns the function's id there; the first one is 1. */
   share(own: AnyFunction): number
-  /** A function of the other world. */
+  /** Returns a function of the other world by its id. */
   shared(id: number): AnyFunction
 }
 
-/** A value on its way: as it is, or as the number of what can't leave its world. */
+/**
+ * A value as it is passed to the other world: the value itself, or the id of a function or promise, which can't leave
+ * its world.
+ */
 export type Parcel =
   | ['value' | 'error', unknown]
   | ['function' | 'promise', number]
   | ['group', [string, Parcel][]]
-  /** A long text, or a long list as JSON, which came ahead. */
+  /** A long text, or a long list as JSON, that was sent ahead. */
   | ['text' | 'list', null]
 
 export function joinWorlds(line: EventTarget, here: string, there: string): OtherWorld {
@@ -75,7 +77,8 @@ export function joinWorlds(line: EventTarget, here: string, there: string): Othe
 
   function wrap(value: unknown): Parcel {
     if (typeof value === 'string' && value.length > 10_000) return sendAhead('text', value)
-    // The browser copies many small records far more slowly than JSON does, and to the main process they go as JSON anyway.
+    // The browser copies many small records far more slowly than JSON does, and they are sent to the main process as
+    // JSON anyway.
     if (Array.isArray(value) && value.length > 1000) return sendAhead('list', JSON.stringify(value))
     if (typeof value === 'function') return ['function', share(value as AnyFunction)]
     if (!(value instanceof Promise)) return ['value', value]
@@ -87,7 +90,7 @@ export function joinWorlds(line: EventTarget, here: string, there: string): Othe
     return ['promise', id]
   }
 
-  /** Alone in its event a text isn't copied. */
+  /** Sends a long text in an event of its own, because then the browser doesn't copy it. */
   function sendAhead(kind: 'text' | 'list', text: string): Parcel {
     line.dispatchEvent(new CustomEvent(`${there} text`, { detail: text }))
     return [kind, null]
@@ -122,14 +125,14 @@ export function joinWorlds(line: EventTarget, here: string, there: string): Othe
     line.addEventListener(`${here} ${what}`, event => {
       const { detail } = event as CustomEvent<unknown[] | null>
       if (detail) return listener(...detail)
-      // The browser hands over nothing at all when one value can't be copied.
+      // If one value can't be copied, the browser passes nothing at all.
       texts.length = 0
       tell('answer', ['error', new TypeError('This value cannot leave its page.')])
     })
   }
 }
 
-/** Runs in the page's own world, before its scripts: gives it what the application's script exposes. */
+/** Runs in the page's own world, before the page's scripts: adds what the application's script exposes. */
 export function awaitApplication(page: object, document: EventTarget, join: typeof joinWorlds): void {
   document.addEventListener(
     'application-script',

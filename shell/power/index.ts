@@ -1,7 +1,7 @@
 /**
- * Sleep, the screen's lock, and how long the person has been away. The system is listened to from the first listener
- * on. Where it says nothing, a sleep still shows: time goes on and the process doesn't, so on waking a regular tick
- * comes far too late. Listeners then hear of both, one after the other.
+ * Reports sleep and the screen's lock, and how long the person has been away. It starts to listen to the system with
+ * the first listener. If the system reports nothing, a sleep can still be noticed: the process stands still meanwhile,
+ * so a regular tick comes far too late. Then both events are emitted on waking, one after the other.
  */
 import { EventEmitter } from 'node:events'
 
@@ -20,7 +20,10 @@ export class PowerMonitor extends EventEmitter<Record<PowerEvent, []>> {
   #asleep = false
   #locked = false
 
-  /** Ticks that come later than twice their time tell of a sleep. A busy process is late as well, but not by that. */
+  /**
+   * If a tick comes later than twice its interval, the computer was asleep. A busy process is late as well, but never
+   * by that much.
+   */
   constructor({ tickMs = 10_000, now = Date.now, system = thisSystem } = {}) {
     super()
     this.#system = system
@@ -39,18 +42,21 @@ export class PowerMonitor extends EventEmitter<Record<PowerEvent, []>> {
       }, tickMs).unref()
       system()
         .then(({ watch }) => watch(tell))
-        // The ticks remain.
+        // If the system can't be watched, the ticks remain.
         .catch(() => {})
     })
   }
 
-  /** Whole seconds since the last key or move of the pointer. Fails where the system doesn't say. */
+  /**
+   * Returns the whole seconds since the person last pressed a key or moved the pointer. Fails if the system doesn't
+   * tell.
+   */
   async getSystemIdleTime(): Promise<number> {
     const { idleMs } = await this.#system()
     return Math.floor((await idleMs()) / 1000)
   }
 
-  /** Each change is told once, however many notice it. */
+  /** Emits each change only once, even if it is reported several times. */
   #tell(event: PowerEvent) {
     const before = [this.#asleep, this.#locked].join()
     if (event === 'suspend' || event === 'resume') this.#asleep = event === 'suspend'

@@ -23,7 +23,7 @@ export const watch: PowerSystem['watch'] = tell => {
     for (const saver of SCREEN_SAVERS)
       await bus.listen(saver, 'ActiveChanged', (on: boolean) => tell(on ? 'lock-screen' : 'unlock-screen'))
   }
-  // Either bus may be there without the other.
+  // Each of the two buses may be missing.
   return Promise.allSettled([sleep(), lock()])
 }
 

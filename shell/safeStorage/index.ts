@@ -1,12 +1,12 @@
 /**
- * Seals texts with a key that the system's keychain keeps. The keychain may ask the person first, so every answer is a
- * promise. Where there is none, nothing is sealed: there is no weaker way to fall back on.
+ * Encrypts texts with a key in the system's keychain. The keychain may ask the person first, so every function returns
+ * a promise. If there is no keychain, nothing is encrypted: there is no weaker method instead.
  */
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { commandLine } from '../commandLine'
 import { isHiddenCopy } from '../hiddenCopy'
 
-/** Sealed bytes are this mark, the nonce, the tag and the encrypted text. */
+/** Encrypted bytes begin with this mark. The nonce, the tag and the encrypted text follow. */
 const MARK = Buffer.from('v1')
 const NONCE_BYTES = 12
 const TAG_BYTES = 16
@@ -17,7 +17,7 @@ let known: Promise<Buffer> | undefined
 export const safeStorage = {
   isEncryptionAvailable: (): Promise<boolean> => key().then(Boolean, () => false),
 
-  /** Of Linux, where every keyring is reached through the one library. */
+  /** Only Linux has different backends, and all keyrings there use the same library. */
   async getSelectedStorageBackend(): Promise<'gnome_libsecret' | 'unknown'> {
     return process.platform === 'linux' && (await safeStorage.isEncryptionAvailable())
       ? 'gnome_libsecret'
@@ -31,7 +31,7 @@ export const safeStorage = {
     return Buffer.concat([MARK, nonce, cipher.getAuthTag(), encrypted])
   },
 
-  /** Fails for bytes that were changed, or sealed with another key. */
+  /** Fails if the bytes were changed, or encrypted with another key. */
   async decryptString(sealed: Buffer): Promise<string> {
     if (!MARK.equals(sealed.subarray(0, MARK.length))) throw new Error('These bytes were not sealed here.')
     const tagAt = MARK.length + NONCE_BYTES
@@ -46,7 +46,7 @@ async function key(): Promise<Buffer> {
   if (isHiddenCopy() || commandLine.hasSwitch('use-mock-keychain'))
     throw new Error('This copy leaves the keychain alone.')
   known ??= import('./keychain').then(({ keptKey }) => keptKey())
-  // A keychain that is locked now may be open the next time.
+  // Don't remember a failure: a keychain that is locked now may be open the next time.
   return known.catch(error => {
     known = undefined
     throw error

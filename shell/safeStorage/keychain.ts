@@ -1,9 +1,12 @@
-/** The application's one key in the system's keychain. It travels through pipes only, never in a command line. */
+/** The application's only key in the system's keychain. It is passed only through pipes, never in a command line. */
 import { randomBytes } from 'node:crypto'
 import { outputOf } from '../command'
 
 interface Keychain {
-  /** Nothing only when there certainly is no key: a new one would make everything sealed so far unreadable. */
+  /**
+   * Returns undefined only if there certainly is no key: with a new key, everything encrypted so far would be
+   * unreadable.
+   */
   read(): Promise<string | undefined>
   add(secret: string): Promise<unknown>
 }
@@ -11,13 +14,13 @@ interface Keychain {
 const SERVICE = 'Nuvro Safe Storage'
 const ACCOUNT = 'Nuvro'
 
-/** Made on first use. */
+/** Returns the key, and creates it the first time. */
 export async function keptKey(): Promise<Buffer> {
   const keychain = process.platform === 'darwin' ? mac : linux
   let secret = await keychain.read()
   if (secret === undefined) {
     await keychain.add(randomBytes(32).toString('hex'))
-    // Only what the keychain really keeps may be used.
+    // The key is read back, to be sure that the keychain has really saved it.
     secret = await keychain.read()
   }
   if (!secret || !/^[\da-f]{64}$/.test(secret.trim())) throw new Error('The keychain holds no usable key.')
@@ -43,7 +46,7 @@ const secretTool = (args: string[], input?: string) =>
   outputOf({ program: 'secret-tool', args: [...args, 'service', SERVICE, 'account', ACCOUNT] }, input)
 
 const linux: Keychain = {
-  // A lookup fails alike for a missing key and for a keyring that stays locked. A search lists locked keys too.
+  // "lookup" fails in the same way for a missing key and for a locked keyring. "search" lists locked keys too.
   read: async () => ((await secretTool(['search'])) ? secretTool(['lookup']) : undefined),
   add: secret => secretTool(['store', `--label=${SERVICE}`], secret),
 }

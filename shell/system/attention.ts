@@ -4,7 +4,7 @@ import { ask, xServer } from './xServer'
 
 const ADD = 1
 
-/** Marks the browser's first window in the task bar, until the person turns to it. */
+/** Highlights the browser's first window in the task bar, until the person turns to it. */
 export async function demandAttention(): Promise<void> {
   const [{ client, root }, { browser }] = await Promise.all([xServer(), runningEngine()])
   const { processInfo } = await browser.send('SystemInfo.getProcessInfo')

@@ -1,4 +1,4 @@
-/** The message buses of a Linux desktop, as far as the shell uses them. */
+/** The message buses of a Linux desktop, with only what the shell needs. */
 import type { EventEmitter } from 'node:events'
 import type { Socket } from 'node:net'
 import library from '@homebridge/dbus-native'
@@ -9,7 +9,10 @@ export interface Service {
   interface: string
 }
 
-/** Signatures: of a method its arguments and its answer, of a signal its arguments, of a property its value. */
+/**
+ * An object's type signatures: for a method its arguments and its result, for a signal its arguments, for a property
+ * its value.
+ */
 export interface InterfaceDescription {
   name: string
   methods: Record<string, [string, string]>
@@ -18,7 +21,7 @@ export interface InterfaceDescription {
 }
 
 export interface Bus {
-  /** Fails when nobody offers the service, and when the bus has gone. */
+  /** Calls a method. Fails if nobody offers the service, or if the bus has gone. */
   call<Answer>(service: Service, member: string, signature?: string, body?: unknown[]): Promise<Answer>
   listen<Body extends unknown[]>(
     source: Omit<Service, 'destination'>,
@@ -36,7 +39,7 @@ export const BUS_ITSELF: Service = {
   interface: 'org.freedesktop.DBus',
 }
 
-/** The library's own types leave most of it out. */
+/** The bus library's client. Its own types lack most of this. */
 interface Client {
   connection: EventEmitter & { stream: Socket }
   signals: EventEmitter
@@ -49,7 +52,7 @@ const { createClient } = library as unknown as { createClient(options: object): 
 
 const ANSWER_WITHIN_MS = 10_000
 
-/** A connection of its own, which doesn't keep the process alive. Throws where the desktop names no such bus. */
+/** Opens a new connection, which doesn't keep the process alive. Throws if the desktop has no such bus. */
 export function connectBus(kind: 'session' | 'system'): Bus {
   const client = createClient(addressOf(kind))
   const { stream } = client.connection
@@ -58,7 +61,7 @@ export function connectBus(kind: 'session' | 'system'): Bus {
     client.connection.on('error', reject)
     stream.on('close', () => reject(new Error('The message bus has gone.')))
   })
-  // Whoever calls hears of it.
+  // Each call reports this error to its caller.
   gone.catch(() => {})
 
   function call<Answer>(service: Service, member: string, signature?: string, body?: unknown[]) {
@@ -88,7 +91,7 @@ function addressOf(kind: 'session' | 'system'): object {
     process.env
   const busAddress = kind === 'session' ? DBUS_SESSION_BUS_ADDRESS : DBUS_SYSTEM_BUS_ADDRESS
   if (!busAddress) throw new Error('This desktop has no message bus.')
-  // For a socket without a file the library wants a compiled package. Node.js needs none.
+  // For an abstract socket, which has no file, the library needs a compiled package. Node.js doesn't.
   const abstract = /^unix:abstract=([^,;]+)/.exec(busAddress)?.[1]
   return abstract ? { socket: `\0${abstract}` } : { busAddress }
 }

@@ -1,7 +1,7 @@
 /**
- * A script that stays running under `osascript` and reaches what macOS offers only to programs with an event loop.
- * Messages go both ways as lines of JSON, so no value ever becomes part of the script. It ends when its input closes:
- * with this process at the latest, however that ends.
+ * A script that keeps running under `osascript`, for what macOS offers only to programs with an event loop. Messages in
+ * both directions are lines of JSON, so no value ever becomes part of the script. The script ends when its input
+ * closes: at the latest with this process, however that ends.
  */
 import { spawn } from 'node:child_process'
 import type { Socket } from 'node:net'
@@ -14,15 +14,15 @@ export interface MacHelper {
 }
 
 /**
- * The script may call `tell(message)` and `observe(center, name, listener)`, make `receiver` the target of menu items
- * (action "chosen:", which tells the item's tag), and define `hear(message)`.
+ * Starts a script. It may call `tell(message)` and `observe(center, name, listener)`, make `receiver` the target of
+ * menu items (action "chosen:", which sends the item's tag), and define `hear(message)`.
  */
 export function startMacHelper<Message>(script: string, told: (message: Message) => void): MacHelper {
   const child = spawn('osascript', ['-l', 'JavaScript', '-e', [BEFORE, script, AFTER].join('\n')], {
     stdio: ['pipe', 'pipe', 'ignore'],
   })
   const ended = new Promise<void>(resolve => child.on('error', () => resolve()).on('close', () => resolve()))
-  // That it has ended is told above.
+  // `ended` above already reports that the script has ended.
   child.stdin.on('error', () => {})
   createInterface({ input: child.stdout }).on('line', line => told(JSON.parse(line)))
   for (const handle of [child, child.stdin as Socket, child.stdout as Socket]) handle.unref()
@@ -33,7 +33,7 @@ export function startMacHelper<Message>(script: string, told: (message: Message)
   }
 }
 
-/** A read may end in the middle of any wider character. */
+/** Escapes all characters outside of ASCII, because reading may stop in the middle of one. */
 const inAscii = (json: string) =>
   json.replace(/[^ -~]/g, sign => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`)
 

@@ -1,9 +1,9 @@
-/** The package has no types. This is what the shell uses of it. */
+/** Types for the package, which has none. Only what the shell uses. */
 declare module 'x11' {
   import type { EventEmitter } from 'node:events'
   import type { Socket } from 'node:net'
 
-  /** True says that an error has been dealt with. */
+  /** Returns true if it has handled the error. */
   export type Reply<Answer> = (error: Error | null | undefined, answer: Answer) => boolean
 
   export interface Client extends EventEmitter {

@@ -1,4 +1,4 @@
-/** The X server of a Linux desktop, for what the browser doesn't ask of it. */
+/** The connection to a Linux desktop's X server, for what the browser can't do. */
 import x11, { type Display, type Reply } from 'x11'
 
 export interface XServer extends Display {
@@ -7,7 +7,7 @@ export interface XServer extends Display {
 
 let connection: Promise<XServer> | undefined
 
-/** Fails where there is none. The connection doesn't keep the process alive. */
+/** Returns the connection, which doesn't keep the process alive. Fails if there is no X server. */
 export function xServer(): Promise<XServer> {
   connection ??= connect()
   connection.catch(forget)

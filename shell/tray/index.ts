@@ -1,4 +1,4 @@
-/** An item in the menu bar of macOS or the panel of a Linux desktop: a short title with a menu behind it. */
+/** An icon in the menu bar of macOS or the panel of a Linux desktop: a short title that opens a menu. */
 import { isHiddenCopy } from '../hiddenCopy'
 import type { Menu } from '../menu'
 import { choose, itemWithId, menuRows } from '../menu/items'
@@ -10,13 +10,13 @@ export interface TrayState {
 }
 
 export interface StatusItem {
-  /** Only what has changed. */
+  /** `change` holds only what has changed. */
   update(change: Partial<TrayState>): void
   remove(): void
 }
 
 export class Tray {
-  /** None once it is destroyed, and where the desktop has no place for it. */
+  /** Undefined once the icon is destroyed, or if the desktop can't show it. */
   #item: Promise<StatusItem | undefined> | undefined
   #menu: Menu | null = null
 

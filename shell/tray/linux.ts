@@ -1,4 +1,4 @@
-/** A status notifier item: the panel reads its title and its menu from us over the session bus. */
+/** A status notifier item: the panel gets its title and its menu from us over the session bus. */
 import { app } from '../app'
 import type { MenuRow } from '../page/menu/rows'
 import { BUS_ITSELF, connectBus, type InterfaceDescription } from '../system/dbus'
@@ -46,7 +46,7 @@ export async function createStatusItem(chosen: (id: number) => void): Promise<St
     Id: app.getName(),
     Category: 'ApplicationStatus',
     Status: 'Active',
-    // Panels leave out an item without a picture.
+    // Panels don't show an item without an icon.
     IconName: 'application-x-executable',
     Title: '',
     XAyatanaLabel: '',
@@ -58,7 +58,7 @@ export async function createStatusItem(chosen: (id: number) => void): Promise<St
 
   bus.offer(ITEM.path, ITEM_INTERFACE, item)
   bus.offer(MENU.path, MENU_INTERFACE, {
-    // From the third on, panels send several events in one call.
+    // From version 3 on, panels send several events in one call.
     Version: 2,
     GetLayout: (id: number) => [revision, layout(everyRow(root).find(row => row.id === id) ?? root)],
     GetGroupProperties: (ids: number[]) =>
@@ -69,7 +69,7 @@ export async function createStatusItem(chosen: (id: number) => void): Promise<St
     Event: (id: number, event: string) => void (event === 'clicked' && chosen(id)),
   })
 
-  // A panel that isn't there yet, or starts anew, is told when it comes.
+  // If there is no panel yet, or it restarts, the item is registered when the panel appears.
   const register = () => bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', [ITEM.path]).catch(() => {})
   await bus.listen(BUS_ITSELF, 'NameOwnerChanged', (name: string, _before: string, owner: string) => {
     if (name === WATCHER.destination && owner) void register()
@@ -103,7 +103,7 @@ const layout = (row: MenuRow): unknown[] => [
 function properties({ separator, label, enabled, rows }: MenuRow): unknown[] {
   if (separator) return [['type', ['s', 'separator']]]
   return [
-    // A single underscore would mark a letter.
+    // A single underscore would mark the next letter as a shortcut.
     ['label', ['s', label.replaceAll('_', '__')]],
     ['enabled', ['b', enabled]],
     ...(rows ? [['children-display', ['s', 'submenu']]] : []),

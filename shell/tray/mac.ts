@@ -9,7 +9,7 @@ export async function createStatusItem(chosen: (id: number) => void): Promise<St
 const SCRIPT = `
 const AS_WIDE_AS_NEEDED = -1
 const statusItem = $.NSStatusBar.systemStatusBar.statusItemWithLength(AS_WIDE_AS_NEEDED)
-// A countdown would otherwise shift its neighbours every second.
+// Digits of equal width, because otherwise a countdown would shift its neighbours every second.
 statusItem.button.font = $.NSFont.monospacedDigitSystemFontOfSizeWeight(0, 0)
 
 function hear({ title, rows }) {

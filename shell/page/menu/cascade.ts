@@ -1,4 +1,4 @@
-/** A menu and the submenus that are open beside it, under the pointer and under the keys. */
+/** A menu and its open submenus, controlled with the pointer and the keyboard. */
 import type { MenuRequest, MenuRow } from './rows'
 
 interface Panel {
@@ -13,11 +13,11 @@ interface Entry {
   element: HTMLElement
 }
 
-/** On its way to an open submenu the pointer crosses other rows. */
+/** How long the pointer may take to cross other rows on its way to an open submenu. */
 const CROSSING_MS = 150
-/** To the window's edge. */
+/** The distance from a panel to the window's edge. */
 const MARGIN = 4
-/** Around a panel's rows. */
+/** The space around a panel's rows. */
 const PADDING = 4
 
 export function createCascade(layer: HTMLElement, request: MenuRequest, close: (chosen?: number) => void) {
@@ -72,7 +72,7 @@ export function createCascade(layer: HTMLElement, request: MenuRequest, close: (
     if (parent) highlight(parent, parent.highlighted)
   }
 
-  /** Closes what was open beyond the panel. */
+  /** Highlights a row, and closes the panel's open submenus. */
   function highlight(panel: Panel, entry: Entry | undefined) {
     for (const { element } of panels.splice(panels.indexOf(panel) + 1)) element.remove()
     const before = panel.highlighted
@@ -110,7 +110,7 @@ export function createCascade(layer: HTMLElement, request: MenuRequest, close: (
   }
 
   function followPointer(panel: Panel, entry: Entry) {
-    // A menu that opens under a resting pointer stays with the keyboard.
+    // This listens to movement, so that a menu that opens under a resting pointer still follows the keyboard.
     entry.element.onpointermove = () => {
       clearTimeout(crossing)
       if (panel.highlighted === entry) return
@@ -136,7 +136,10 @@ function drawRow({ separator, label, enabled, shortcut, rows }: MenuRow): HTMLEl
 
 const part = (role: string) => Object.assign(document.createElement('div'), { role, tabIndex: -1 })
 
-/** To the right of `start`; where there is no room, to the left of `end`. Always within the window. */
+/**
+ * Places a panel to the right of `start` or, if there is no room, to the left of `end`. It always stays within the
+ * window.
+ */
 function place(panel: HTMLElement, start: number, end: number, top: number) {
   const { offsetWidth: width, offsetHeight: height } = panel
   const left = start + width + MARGIN <= innerWidth ? start : end - width

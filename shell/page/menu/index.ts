@@ -1,18 +1,18 @@
 /**
- * Draws a menu over everything else in a window's top document. It lies in a closed shadow root and is made of
- * elements and text alone, so it needs nothing of the document's policy, and the document's scripts can't read it.
+ * Draws a menu over everything else in a window's top document. The menu is in a closed shadow root and consists only
+ * of elements and text. So the document's policy needs no exception for it, and the document's scripts can't read it.
  */
 import { createCascade } from './cascade'
 import type { MenuRequest } from './rows'
 import { style } from './style'
 
 declare global {
-  /** Answers the id of the chosen row. */
+  /** Returns the id of the chosen row. */
   var showMenu: (request: MenuRequest) => Promise<number | undefined>
   var closeMenu: (() => void) | undefined
 }
 
-/** The menu has the keyboard and the pointer to itself. */
+/** Events that the page doesn't get while a menu is open. */
 const KEPT_FROM_PAGE = ['keydown', 'keyup', 'pointerdown', 'pointerup', 'mousedown', 'click', 'contextmenu']
 
 globalThis.showMenu = request =>
@@ -26,7 +26,7 @@ globalThis.showMenu = request =>
     function close(chosen?: number) {
       listening.abort()
       globalThis.closeMenu = undefined
-      // Gives the focus back to where it was.
+      // This returns the focus to where it was.
       layer.close()
       host.remove()
       restoreSelection()
@@ -40,7 +40,7 @@ globalThis.showMenu = request =>
       event.preventDefault()
       if (event.key !== 'Alt') cascade.press(event.key)
     }
-    // Not when it goes down: the page would hear it come up, and open the menu again.
+    // The menu closes only when Alt is released. Otherwise the page would get that event, and open the menu again.
     layer.onkeyup = ({ key }) => key === 'Alt' && dismiss()
     layer.onpointerdown = ({ target }) => target === layer && dismiss()
     layer.oncontextmenu = event => event.preventDefault()
@@ -62,7 +62,10 @@ function openLayer() {
   return { host, layer }
 }
 
-/** The person may have chosen another look than the system's. The window's ground tells which. */
+/**
+ * Tells from the window's background whether it is light or dark, because the person may have chosen another look than
+ * the system's.
+ */
 function schemeOfWindow(): string {
   const ground = getComputedStyle(document.documentElement).backgroundColor
   const [, red, green, blue] = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(ground)?.map(Number) ?? []
@@ -70,7 +73,10 @@ function schemeOfWindow(): string {
   return red + green! + blue! < 384 ? 'dark' : 'light'
 }
 
-/** Fields keep their selection by themselves. Other text loses it with the focus, and "Copy" would find nothing. */
+/**
+ * Returns a function that restores the selection. Fields keep theirs by themselves, but other text loses it with the
+ * focus, and "Copy" would find nothing.
+ */
 function rememberSelection(): () => void {
   const selection = getSelection()
   if (!selection?.rangeCount || document.activeElement?.matches('input, textarea')) return () => {}

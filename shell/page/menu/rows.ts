@@ -1,11 +1,11 @@
-/** A menu as it travels to whoever draws it. */
+/** A menu in the form in which the page that draws it gets it. */
 export interface MenuRow {
   id: number
   separator: boolean
   label: string
   enabled: boolean
   shortcut?: string
-  /** Its submenu. */
+  /** The rows of the row's submenu. */
   rows?: MenuRow[]
 }
 

@@ -1,4 +1,4 @@
-/** The look of the product's own menus: in the document's colours where it has any, else in the standard ones. */
+/** The look of the product's own menus: in the document's colours if it defines any, else in the standard ones. */
 export const style = `
 :host { all: initial !important; }
 
