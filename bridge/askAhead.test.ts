@@ -13,6 +13,6 @@ test('the first question is answered from before it was asked, each further one 
   expect(await page.getWindowDraftOwner()).toBe('first')
   expect(sent).toHaveLength(asked)
   expect(await page.getWindowDraftOwner()).toBe('second')
-  // Nobody answered this one ahead of time.
+  // This request was sent ahead, too, and has failed.
   await expect(page.listProjects()).rejects.toThrow('No handler')
 })

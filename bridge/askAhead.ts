@@ -1,6 +1,6 @@
 /**
- * What a window's first drawing waits for is asked as its document begins. The answers are there when the page's own
- * scripts have loaded and ask for them.
+ * Sends the requests that a window's first drawing needs as soon as its document begins. Their answers are there when
+ * the page's own scripts have loaded and ask for them.
  */
 import type { Bridge } from './page'
 
@@ -11,10 +11,10 @@ export const askAhead = (bridge: Bridge): Bridge => ({
   listChatDrafts: answeredAhead(bridge.listChatDrafts),
 })
 
-/** Only the first call gets the answer: it would be old for any other. */
+/** Only the first call gets the early answer: for a later one it would be out of date. */
 function answeredAhead<Answer>(ask: () => Promise<Answer>): () => Promise<Answer> {
   let ahead: Promise<Answer> | undefined = ask()
-  // Whoever calls gets the failure.
+  // The first caller gets the failure.
   ahead.catch(() => {})
   return () => {
     const answer = ahead ?? ask()

@@ -1,5 +1,5 @@
 /**
- * The kinds of bridge member. A row of the member table is written with one of them, and the page's function, its
+ * The kinds of bridge member. Each row of the member table uses one of them, and the page's function, its
  * types, the main side's typed registration and the checks all follow from that row:
  *
  *     copyText:       request<{ text: string }, boolean>().args('text')           // copyText(text)
@@ -11,7 +11,7 @@
  * A request or message without `.args`, `.from` or `.pair` sends its one argument unchanged.
  */
 
-/** Types only, never a value: what the main side receives, and what it answers. */
+/** Only for types, never a value: what the main side receives, and what it answers. */
 interface Carries<Payload, Answer> {
   readonly carries?: { payload: Payload; answer: Answer }
 }
@@ -19,29 +19,29 @@ interface Carries<Payload, Answer> {
 interface Call<Kind extends 'request' | 'one-way', Payload, Answer, Args extends unknown[]>
   extends Carries<Payload, Answer> {
   readonly kind: Kind
-  /** The channel, when it isn't the one that the member's name gives. */
+  /** The channel, if it isn't the one that follows from the member's name. */
   readonly channel?: string
-  /** A message that starts a chat turn: its answer comes as chat events for the `requestId` it carries. */
+  /** True for a message that starts a chat turn: the answer comes as chat events for the message's `requestId`. */
   readonly startsChat: boolean
-  /** The payload is a pair that travels as two values of one message. */
+  /** True if the payload is a pair that is sent as two values of one message. */
   readonly isPair: boolean
-  /** The values that travel for the page's arguments. */
+  /** Turns the page's arguments into the values that are sent. */
   readonly values: (...args: Args) => unknown[]
 
   on(channel: string): Call<Kind, Payload, Answer, Args>
-  /** Positional arguments that travel as one record with these keys. An omitted argument is an absent key. */
+  /** Sends positional arguments as one record with these keys. If an argument is omitted, so is its key. */
   args<const Keys extends readonly (keyof Payload)[]>(
     ...keys: Keys
   ): Call<Kind, Payload, Answer, NamedArgs<Payload, Keys>>
-  /** Arguments that are shaped into the payload in a way of their own. */
+  /** Makes the payload from the arguments with a function. */
   from<Args extends unknown[]>(shape: (...args: Args) => Payload): Call<Kind, Payload, Answer, Args>
-  /** A record that a page may leave out; an empty one then travels. */
+  /** Lets a page omit the record; then an empty one is sent. */
   orEmpty(): Call<Kind, Payload, Answer, [payload?: Payload]>
-  /** Two arguments that travel side by side; the main side receives them as a pair. */
+  /** Sends two arguments as they are; the main side receives them as a pair. */
   pair(): Call<Kind, Payload, Answer, Payload extends unknown[] ? Payload : never>
 }
 
-/** The page's arguments for a payload built from named parameters, optional where the payload's key is. */
+/** The page's arguments for a payload with these keys. An argument is optional if its key is. */
 type NamedArgs<Payload, Keys extends readonly (keyof Payload)[]> = Keys extends readonly [
   infer First extends keyof Payload,
   ...infer Rest extends readonly (keyof Payload)[],
@@ -64,11 +64,13 @@ export type OneWayMember<Payload = any, Args extends unknown[] = any> = Call<'on
 export interface EventMember<Payload = any> extends Carries<Payload, void> {
   readonly kind: 'event'
   readonly channel?: string
-  /** The callback is called with no argument, whatever was pushed. */
+  /** True if the callback is always called without an argument, whatever was pushed. */
   readonly isBare: boolean
-  /** What the page's callback throws is dropped instead of reaching the page. */
+  /** True if errors in the page's callback are ignored instead of reaching the page. */
   readonly isForgiving: boolean
-  /** A page has loaded before it listens. The last one that came in between goes to its first listener. */
+  /**
+   * True if the event is kept for a page that doesn't listen yet: its first listener gets the last event from before.
+   */
   readonly isHeld: boolean
 
   on(channel: string): EventMember<Payload>
@@ -82,12 +84,12 @@ export function request<Payload, Answer>(): RequestMember<Payload, Answer, OneAr
   return call({ kind: 'request' })
 }
 
-/** A request without a payload: whatever a page passes to it, such as a click event, stays in the page. */
+/** A request without a payload: whatever a page passes to it, such as a click event, isn't sent. */
 export function bareRequest<Answer>(): RequestMember<void, Answer, []> {
   return call({ kind: 'request', values: () => [] })
 }
 
-/** A message that isn't answered. */
+/** A message without an answer. */
 export function oneWay<Payload>(): OneWayMember<Payload, OneArgument<Payload>> {
   return call({ kind: 'one-way' })
 }
@@ -140,15 +142,15 @@ function subscription(row: Partial<EventMember>): EventMember {
   }
 }
 
-/** Handlers tell an absent key from null, so a key without a value doesn't travel. */
+/** Removes keys without a value, because handlers distinguish a missing key from null. */
 function withoutGaps(payload: unknown): unknown {
   if (typeof payload !== 'object' || payload === null) return payload
   return Object.fromEntries(Object.entries(payload).filter(([, value]) => value !== undefined))
 }
 
 /**
- * The channel of a member: its own, or its name in kebab-case, for an event without the leading "on". A chat start
- * names its engine first: `startCodexChat` sends on `tarquen:codex-chat-start`.
+ * Returns a member's channel: its own one, or its name in kebab-case, for an event without the leading "on". A chat
+ * start names its engine first: `startCodexChat` sends on `tarquen:codex-chat-start`.
  */
 export function channelOf(name: string, member: Member): string {
   if (member.channel) return member.channel
@@ -164,7 +166,7 @@ export function channelOf(name: string, member: Member): string {
     .toLowerCase()}`
 }
 
-/** The page's function for one member. */
+/** The type of the page's function for a member. */
 export type PageFunction<M> =
   M extends Call<'request', any, infer Answer, infer Args>
     ? (...args: Args) => Promise<Answer>
@@ -174,7 +176,7 @@ export type PageFunction<M> =
         ? (callback: (...payload: EventValues<Payload>) => void) => () => void
         : never
 
-/** What travels with an event: its payload, or nothing. */
+/** The values that are sent with an event: its payload, or nothing. */
 export type EventValues<Payload> = [Payload] extends [void] ? [] : [payload: Payload]
 
 export type PayloadOf<M extends Member> = NonNullable<M['carries']>['payload']

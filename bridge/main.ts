@@ -1,4 +1,7 @@
-/** The main process's side of the bridge: answers, listeners and pushed events, typed from the table of members. */
+/**
+ * The main process's side of the bridge: request handlers, listeners and pushed events, with types from the table of
+ * members.
+ */
 import type { MessageEndpoint } from '../src/lib/security/ipcGuard'
 import type { Page, PageMessage } from '../src/lib/security/pages'
 import type { ChatEventEnvelope } from '../src/types'
@@ -25,17 +28,17 @@ export type Payload<Name extends MemberName> = PayloadOf<Members[Name]>
 export type Answer<Name extends MemberName> = AnswerOf<Members[Name]>
 
 export interface MainBridge {
-  /** Answers a request. What the handler throws rejects the page's promise. */
+  /** Sets the handler for a request. If it throws, the page's promise is rejected. */
   handle<Name extends RequestName>(
     name: Name,
     handler: (payload: Payload<Name>, message: PageMessage) => Answer<Name> | Promise<Answer<Name>>,
   ): void
-  /** Takes a message that gets no answer. */
+  /** Sets the handler for a message without an answer. */
   listen<Name extends OneWayName>(
     name: Name,
     handler: (payload: Payload<Name>, message: PageMessage) => unknown,
   ): void
-  /** Tells one page, or several, of an event. Pages that have gone are left out. */
+  /** Sends an event to one or several pages. Pages that have closed are left out. */
   push<Name extends EventName>(
     pages: Page | Iterable<Page>,
     name: Name,
@@ -43,14 +46,14 @@ export interface MainBridge {
   ): void
   /**
    * Registers the members of the late areas, so that all are guarded from the start. Their messages wait until those
-   * areas are loaded. Where an area has failed to start, the page is told and doesn't wait in vain.
+   * areas are loaded. If an area has failed to start, the page gets an error instead of waiting in vain.
    */
   awaitLateAreas(late: LateAreas): void
 }
 
 export interface LateAreas {
   load: () => Promise<unknown>
-  /** Ends a turn whose engine has failed to start, and gives its chat back. */
+  /** Sends a page the event that ends a turn whose engine has failed to start, so that its chat can be used again. */
   tellChat: (page: Page, event: ChatEventEnvelope) => unknown
 }
 
@@ -70,7 +73,7 @@ export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>
     const channel = channelOf(name, member)
     const other = answeredBy.get(channel)?.name
     if (other) throw new Error(`"${name}" can't be registered: "${other}" already answers on ${channel}.`)
-    // The listener's answer goes back to the endpoint: who wraps a listener waits for it.
+    // The handler's result is returned, because code that wraps a listener waits for it.
     const listener: Listener = (message, ...values) =>
       handler((member.isPair ? values : values[0]) as never, message)
     answeredBy.set(channel, { name, listener })
@@ -102,7 +105,7 @@ export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>
         const { requestId, threadId } = start as { requestId: string; threadId?: string }
         tellChat(sender, { requestId, threadId, type: 'error', error: FAILED_TO_START })
       }
-      // All that wait, wait for one promise, so they go on in the order in which they came.
+      // All waiting messages wait for the same promise, so they continue in the order in which they came.
       register(channel, member, async (message, ...values) => {
         if (!answeredBy.has(channel)) await load()
         return (answeredBy.get(channel)?.listener ?? refuse)(message, ...values)

@@ -10,15 +10,15 @@ test('each member has a channel of its own, but for two requests that share one'
 
 const review = { experimentId: 'exp1', projectPath: '/elsewhere' }
 
-// Pages aren't held to the types while they run, so some rows pass what they shouldn't.
+// Types aren't checked while a page runs, so some rows pass wrong arguments.
 test.each<[name: string, args: unknown[], channel: string, ...sent: unknown[]]>([
-  // As it is, by name, or nothing at all.
+  // The argument is sent as it is, by name, or not at all.
   ['listProjectPods', ['/work'], 'tarquen:list-project-pods', '/work'],
   ['loadThread', ['p1', 't1'], 'tarquen:load-thread', { projectId: 'p1', threadId: 't1' }],
   ['browserReload', [3], 'tarquen:browser-reload', { id: 3 }],
   ['getCurrentOperator', [null], 'tarquen:get-current-operator', { projectPath: null }],
   ['checkForUpdates', ['a click event'], 'tarquen:check-for-updates'],
-  // In place of a missing value.
+  // A default replaces a missing or wrong value.
   ['listCodexAccounts', [], 'tarquen:list-codex-accounts', {}],
   ['refreshLocalCli', [{ quick: true }], 'tarquen:refresh-local-cli', { quick: true }],
   ['checkVoiceFinalization', [], 'tarquen:voice-finalization-check', {}],
@@ -27,7 +27,7 @@ test.each<[name: string, args: unknown[], channel: string, ...sent: unknown[]]>(
   ['nightModeApproveJob', [7], 'tarquen:night-mode-approve-job', '7'],
   ['listSlashCommands', ['/work'], 'tarquen:list-slash-commands', { projectPath: '/work', refresh: false }],
   ['orbOpen', [7], 'tarquen:orb-open', { projectPath: null }],
-  // Switches: some take any value for yes, those that let something happen only `true`.
+  // Switches: some take any value for yes, but those that permit something only `true`.
   ['listProjectTeam', ['/work', 'x'], 'tarquen:list-project-team', { projectPath: '/work', localOnly: true }],
   ['listMarkdownFiles', ['/work'], 'tarquen:list-markdown-files', { root: '/work', all: false }],
   ['orbSetVisible', ['x'], 'tarquen:orb-set-visible', { visible: false }],
@@ -39,11 +39,11 @@ test.each<[name: string, args: unknown[], channel: string, ...sent: unknown[]]>(
     'tarquen:world-local-member-profile',
     { projectId: 'p1', selection: { slug: 'ada' }, includeContext: false },
   ],
-  // Left out unless it is a text.
+  // These values are left out unless they are texts.
   ['abortChat', ['r1', 7], 'tarquen:chat-abort', { requestId: 'r1' }],
   ['abortChat', ['r1', 'user'], 'tarquen:chat-abort', { requestId: 'r1', source: 'user' }],
   ['worldLocalReplay', ['p1', 7], 'tarquen:world-local-replay', { projectId: 'p1' }],
-  // Keys of their own.
+  // These payloads have other keys than the arguments' names.
   ['readImagePreview', ['/a.png'], 'tarquen:read-image-preview', { path: '/a.png' }],
   ['readDocImage', ['/a.png'], 'tarquen:read-doc-image', { path: '/a.png' }],
   [
@@ -65,11 +65,11 @@ test.each<[name: string, args: unknown[], channel: string, ...sent: unknown[]]>(
     'tarquen:discard-member-review',
     { ...review, slug: 'ada' },
   ],
-  // One channel for three shapes.
+  // One channel for payloads of three shapes.
   ['getAppExperience', ['crm'], 'tarquen:app-experience', 'crm'],
   ['getAppExperience', ['crm', '/work'], 'tarquen:app-experience', { slug: 'crm', projectPath: '/work' }],
   ['getDocAppExperience', ['/a.md'], 'tarquen:app-experience', { docPath: '/a.md' }],
-  // Two values of one message.
+  // Two values in one message.
   [
     'interfaceSet',
     [{ radius: 4 }, { engine: 'codex' }],
@@ -77,7 +77,7 @@ test.each<[name: string, args: unknown[], channel: string, ...sent: unknown[]]>(
     { radius: 4 },
     { engine: 'codex' },
   ],
-  // Channels that put the engine first.
+  // These channels name the engine first.
   ['startChat', [{ requestId: 'r1' }], 'tarquen:chat-start', { requestId: 'r1' }],
   ['startNuvro2Chat', [{ requestId: 'r1' }], 'tarquen:nuvro2-chat-start', { requestId: 'r1' }],
 ])('%s %j sends', async (name, args, ...message) => {

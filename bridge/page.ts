@@ -3,7 +3,7 @@ import type { WindowTarget } from '../src/lib/windows/windowTarget'
 import { channelOf, type EventMember, type Member, type PageFunction } from './kinds'
 import { type Members, members } from './members'
 
-/** The functions of one group lie in an object of their own, such as `tarquen.computerUse.stop()`. */
+/** The functions of a group are in an object of their own, such as `tarquen.computerUse.stop()`. */
 type Group<Prefix extends string> = {
   readonly [Name in keyof Members as Name extends `${Prefix}.${infer Own}` ? Own : never]: PageFunction<
     Members[Name]
@@ -16,10 +16,10 @@ type TopLevel = {
 }
 
 export interface Bridge extends Omit<TopLevel, 'pathForFile'> {
-  /** What this window was opened on. */
+  /** What this window was opened for. */
   readonly windowTarget: WindowTarget | null
   readonly computerUse: Group<'computerUse'>
-  /** The path of a file that was dropped or picked, approved for reading; empty when there is none. */
+  /** Returns the path of a file that was dropped or picked, and approves it for reading. Empty if the file has none. */
   pathForFile(file: File): Promise<string>
 }
 
@@ -30,7 +30,7 @@ export interface BridgeNeeds {
     on(channel: string, listener: Listener): unknown
     removeListener(channel: string, listener: Listener): unknown
   }
-  /** The path of a file object on the disk, as the shell knows it. */
+  /** Returns a file object's path on disk, as the shell knows it. */
   getPathForFile(file: File): Promise<string>
   windowTarget: WindowTarget | null
 }
@@ -41,7 +41,7 @@ export function createBridge({ ipcRenderer, getPathForFile, windowTarget }: Brid
   const bridge: Record<string, unknown> = { windowTarget }
   for (const [name, member] of Object.entries(members)) place(bridge, name, pageFunction(name, member))
 
-  // A page can only ask for a file that it was given: no member takes a path for this channel.
+  // A page can ask only for a file that it was given: this replaces the function that takes a path.
   const approve = bridge.pathForFile as (payload: { filePath: string }) => Promise<string>
   bridge.pathForFile = async (file: File) => {
     try {
@@ -54,7 +54,7 @@ export function createBridge({ ipcRenderer, getPathForFile, windowTarget }: Brid
   return bridge as unknown as Bridge
 
   function pageFunction(name: string, member: Member) {
-    // Most functions are never called, so each works out its channel when it is.
+    // Each function works out its channel only when it is called, because most never are.
     switch (member.kind) {
       case 'request':
         return (...args: unknown[]) => ipcRenderer.invoke(channelOf(name, member), ...member.values(...args))
@@ -93,7 +93,7 @@ function listenerFor(member: EventMember, callback: (payload?: unknown) => void)
     try {
       call(event, payload)
     } catch {
-      // One listener's fault must not disturb the others.
+      // An error in one listener must not disturb the others.
     }
   }
 }

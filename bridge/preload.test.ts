@@ -4,7 +4,7 @@ const applicationPage = 'http://app.localhost/index.html'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-/** Runs the bridge script for one page load and tells what the page then finds. */
+/** Runs the bridge script for one page load. Returns what it adds to the page, and what it stores. */
 async function loadPage({ address = applicationPage, env = {}, isFramed = false, setItem = vi.fn() }) {
   const found: Record<string, unknown> = {}
   vi.resetModules()
@@ -22,7 +22,7 @@ async function loadPage({ address = applicationPage, env = {}, isFramed = false,
   vi.stubGlobal('window', Object.assign(frame, { top: isFramed ? {} : frame }))
   vi.stubGlobal('location', { href: address })
   vi.stubGlobal('localStorage', { setItem })
-  // The script is page code, which this side of the project isn't compiled with.
+  // The script belongs to the page's code, which isn't compiled together with this test.
   await import('./preload' as string)
   return { found: Object.keys(found), stored: setItem.mock.calls }
 }

@@ -19,25 +19,25 @@ if (isBridgePage({ isMainFrame, address: location.href, args })) {
   if (env.TARQUEN_BENCH === '1') contextBridge.exposeInMainWorld('__NUVRO_BENCH__', true)
 }
 
-// Tests and benchmarks of other screens begin there.
+// Tests and benchmarks of other views start there.
 storeDefault('tarquen:default-main-view:v1', env.TARQUEN_START_VIEW)
-// The demo offers listening without its switch being found first.
+// The demo offers listening without the person having to find its switch first.
 storeDefault('tarquen:ambient-in-chat:v1', env.TARQUEN_AMBIENT_IN_CHAT)
 
 if (env.TARQUEN_VOICE_LAYOUT_SMOKE === '1' || env.TARQUEN_VOICE_SMOKE === '1') {
   try {
-    // Shows the microphone's launcher to these self-tests from the first drawing on.
+    // These self-tests need the microphone's launcher from the first drawing on.
     localStorage.setItem('tarquen:voice-visible', '1')
   } catch {
-    // A page without storage has no launcher either.
+    // A page without storage can't show the launcher either.
   }
 }
 
-/** What the person has chosen holds. */
+/** Stores a value, unless the person has already chosen one. */
 function storeDefault(key: string, value: string | undefined): void {
   try {
     if (value) localStorage.setItem(key, localStorage.getItem(key) ?? value)
   } catch {
-    // A page without storage has the application's own defaults.
+    // A page without storage uses the application's own defaults.
   }
 }

@@ -1,10 +1,10 @@
-/** What a window's start-up arguments tell the bridge script in its pages. */
+/** Reads a window's start-up arguments, for the bridge script in its pages. */
 import { APPLICATION_ORIGIN } from '../shell/addresses'
 import type { WindowTarget } from '../src/lib/windows/windowTarget'
 
 /**
- * Whether a page may have the bridge: only the main frame, and only the page that the window was made for. A page
- * that was sent elsewhere goes without it.
+ * Whether a page may have the bridge: only the main frame, and only the page for which the window was made. After going
+ * to another address, the page has none.
  */
 export function isBridgePage(page: { isMainFrame: boolean; address: string; args: string[] }): boolean {
   const expectedAddress = textAfter('--nuvro-renderer-url=', page.args)
@@ -19,7 +19,7 @@ export function isBridgePage(page: { isMainFrame: boolean; address: string; args
   }
 }
 
-/** What the window was opened on; null for a window that was opened on nothing. */
+/** Returns what the window was opened for, or null. */
 export function readWindowTarget(args: string[]): WindowTarget | null {
   try {
     return JSON.parse(decodeURIComponent(textAfter('--nuvro-window-target=', args) ?? 'null'))

@@ -20,10 +20,12 @@ export const account = {
   >().args('tool', 'confirmInstaller'),
 
   openNuvroLogin: bareRequest<boolean>(),
-  /** Sees to it that the sign-in page's links come here. False when the person has to bring the code. */
+  /**
+   * Makes the sign-in page's links open this application. Returns false if the person has to enter the code themselves.
+   */
   receiveNuvroLinks: bareRequest<boolean>(),
   exchangeNuvroCode: request<{ code: string }, Result<{ config?: TarquenConfig }>>().args('code'),
-  /** The code of a sign-in that came back before any window listened; handed over once. */
+  /** Returns the code of a sign-in that came back before any window listened. It is returned only once. */
   consumeNuvroAuthCode: bareRequest<string | null>(),
   onNuvroAuthCode: event<{ code?: string }>(),
   onNuvroAuthRejected: bareEvent(),

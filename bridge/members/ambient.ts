@@ -8,7 +8,7 @@ import type {
 } from '../../src/types'
 import { bareRequest, event, request } from '../kinds'
 
-/** Listening in the background, and the person's judgement of what came of it. */
+/** Listening in the background, and the person's judgement of its results. */
 export const ambient = {
   nightModeStart: request<
     {

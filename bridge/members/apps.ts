@@ -22,10 +22,10 @@ interface AppAddress {
   slug: string
 }
 
-/** The three things that have an experience share one channel; the handler tells them apart by their shape. */
+/** What can have an experience: three things that share one channel. The handler tells them apart by their shape. */
 type ExperienceOf = string | AppAddress | { docPath: string }
 
-/** Apps: the catalogue, their screens, lists of one's own, and the built-in ones. */
+/** Apps: the catalogue, their screens, the person's own lists, and the built-in apps. */
 export const apps = {
   listApps: request<{ projectPath?: string }, Result<{ apps: AppDescriptor[] }>>().args('projectPath'),
   getAppExperience: request<ExperienceOf, AppScreenAnswer>()
@@ -43,7 +43,7 @@ export const apps = {
   blockLlm: request<{ prompt: string }, Result<{ text?: string }>>().args('prompt'),
   blockImage: request<{ prompt: string }, Result<{ dataUrl?: string }>>().args('prompt'),
 
-  // Apps that only keep entries, made from a plain request.
+  // Apps that only store entries, and are made from a plain request.
   getLocalApp: request<AppAddress, Result<{ schema?: LocalAppSchema; rows?: LocalAppRow[] }>>().args(
     'projectPath',
     'slug',
@@ -70,7 +70,7 @@ export const apps = {
     Result | undefined
   >().args('projectPath', 'state'),
 
-  // App panes that an engine works: the main process asks, the page that shows the pane answers.
+  // App panes that an engine controls: the main process asks, and the page that shows the pane answers.
   bindAppPane: request<{ pane: string; threadId: string } | null, boolean>().on('tarquen:app-pane-bind'),
   appPaneCommand: request<PaneArgs, PaneResult>(),
   onAppPaneAction: event<PaneRequest>(),

@@ -25,7 +25,7 @@ export const browser = {
     { visible: boolean; restoreSession?: boolean; panelOpen?: boolean },
     { ok: boolean }
   >().args('visible', 'restoreSession', 'panelOpen'),
-  /** An engine needs the browser to be seen. */
+  /** An engine needs the browser to be visible. */
   onBrowserPanelOpen: bareEvent(),
   onPdfLinkOpened: bareEvent(),
 
@@ -55,7 +55,7 @@ export const browser = {
   browserOpenDownload: request<{ id: number }, TabAnswer>().args('id'),
   browserRevealDownload: request<{ id: number }, TabAnswer>().args('id'),
 
-  // What a site asks of the person.
+  // Questions of a site to the person.
   browserPermissionRespond: request<{ requestId: number; allow: boolean }, Result>().args(
     'requestId',
     'allow',
@@ -80,7 +80,7 @@ export const browser = {
   browserImportChromePasswords: bareRequest<{ ok: boolean }>(),
   browserPrivateSignIn: bareRequest<{ ok: boolean }>(),
 
-  /** The whiteboard of a project, in a tab. */
+  /** Opens a project's whiteboard in a tab. */
   openHostedPindrell: request<
     { projectId: string },
     Result<{ id?: number; created?: boolean; url?: string; reason?: string }>
@@ -88,7 +88,7 @@ export const browser = {
     .on('tarquen:browser-open-pindrell')
     .from(({ projectId }: { projectId: string }) => ({ projectId })),
 
-  // Jobs on the web that the cloud hands to this computer.
+  // Jobs on the web that the cloud gives to this computer.
   macBrowserJobsGet: bareRequest<MacBrowserJobsSnapshot>(),
   macBrowserJobsSet: request<{ enabled: boolean }, MacBrowserJobsSnapshot>().from((enabled: boolean) => ({
     enabled: enabled === true,

@@ -19,8 +19,8 @@ import type {
 import { bareRequest, chatStart, event, oneWay, request } from '../kinds'
 
 /**
- * A turn of a chat. The start names the turn by a `requestId`; all that happens then arrives on `onChatEvent`, until
- * exactly one `end` or `error`.
+ * The turns of a chat. The start gives a turn its `requestId`. Everything that happens then arrives on `onChatEvent`,
+ * until exactly one `end` or `error`.
  */
 export const chat = {
   startChat: chatStart<RemoteChatStartPayload & { requestId: string }>(),
@@ -43,15 +43,15 @@ export const chat = {
       requestId,
       ...(typeof source === 'string' && { source }),
     })),
-  /** More words for a running turn. `fallback` asks the page to send them once the turn is over. */
+  /** Adds text to a running turn. `fallback` tells the page to send it once the turn is over. */
   steerChat: request<
     { requestId?: string; threadId: string; text: string },
     Result<{ mode?: 'live'; fallback?: 'queue' }>
   >(),
   respondCodexApproval: request<{ approvalId: string; decision: 'accept' | 'decline' }, Result>(),
-  /** For a page that has just loaded: Codex may wait for an answer since before, while it pursues a goal. */
+  /** Repeats open questions for a page that has just loaded: while Codex pursues a goal, it may have asked earlier. */
   repeatCodexApprovals: bareRequest<void>(),
   notifyTurnDone: request<TurnDone, { shown: boolean; reason?: string; title?: string }>(),
-  /** The receipt of a turn that a reload or quit cut off. */
+  /** Saves the receipt of a turn that a reload or quit interrupted. */
   persistInterruptedTurnReceipt: request<NuvroTurnReceipt, NuvroTurnReceipt>(),
 }

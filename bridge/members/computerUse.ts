@@ -1,7 +1,10 @@
 import type { ComputerUseStatus, Result } from '../../src/types'
 import { bareRequest, event, request } from '../kinds'
 
-/** An engine at this computer's screen, keyboard and pointer. A page finds these members under `tarquen.computerUse`. */
+/**
+ * Lets an engine use this computer's screen, keyboard and pointer. In a page, these members are in
+ * `tarquen.computerUse`.
+ */
 export const computerUse = {
   'computerUse.getStatus': bareRequest<ComputerUseStatus>().on('tarquen:computer-use-status'),
   'computerUse.setEnabled': request<{ enabled: boolean }, ComputerUseStatus>().from((enabled: boolean) => ({

@@ -16,7 +16,7 @@ import type {
 } from '../../src/types'
 import { bareEvent, bareRequest, request } from '../kinds'
 
-/** The coding engines on this computer: their models, accounts, readiness and the sessions they keep. */
+/** The coding engines on this computer: their models, accounts, readiness and saved sessions. */
 export const engines = {
   listCodexModels: bareRequest<{ id: string; label: string }[]>(),
   getModelCatalog: bareRequest<ModelCatalog | null>(),

@@ -12,9 +12,9 @@ import type {
 } from '../../src/types'
 import { bareRequest, event, request } from '../kinds'
 
-/** The project feed: cards from the members, answered by the person. Every call names the feed that it is about. */
+/** The project feed: cards from the members that the person answers. Every call names the feed that it is about. */
 export const feed = {
-  /** A business computer has a line only after a `warm` call, which itself answers none. */
+  /** For a business computer, there is a line only after a `warm` call, which itself returns none. */
   feedOpening: aboutFeed<{ warm?: boolean }, { line: string | null }>(),
   feedCards: aboutFeed<{ filter?: FeedFilter; cursor?: string | null }, FeedPageWire>(),
   feedMore: aboutFeed<{ key?: string }>(),
@@ -46,12 +46,12 @@ export const feed = {
   feedMembers: aboutFeed(),
   feedSetMember: aboutFeed<{ name: string; on: boolean }>(),
   feedAbilities: aboutFeed<object, FeedOffers>(),
-  /** Runs the setup, unless it asks for its `status` or to `skip` the question on that card. */
+  /** Runs the setup. With `status` it only reports its state, with `skip` it skips the question on that card. */
   feedSetup: aboutFeed<{ status?: boolean; skip?: string }>(),
   feedStart: aboutFeed<{ auto?: boolean; goal?: string }>(),
   feedPing: aboutFeed<Ping>(),
 
-  // Streams: the pieces arrive as events of the `streamId` that the request names, even before its answer.
+  // Streams: the pieces arrive as events with the request's `streamId`, even before its answer.
   feedTalkStream: aboutFeed<Stream & Talk, { streaming: boolean; sent?: unknown }>(),
   feedAskStream: aboutFeed<
     Stream & Card & { member: string; text?: string; independent?: boolean },
@@ -63,7 +63,7 @@ export const feed = {
     Stream & Ping,
     { streaming: boolean; inFlight?: boolean; pinged?: unknown; reason?: unknown }
   >(),
-  /** Without `stop` the round goes on unheard. */
+  /** Without `stop`, the round continues, but the page gets no more events. */
   feedPingCancel: request<Stream & { stop?: boolean }, FeedIpcResult<{ cancelled: boolean }>>(),
   onFeedPingEvent: event<FeedStreamEvent>(),
 

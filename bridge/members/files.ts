@@ -23,24 +23,30 @@ interface File {
   filePath: string
 }
 
-/** A member or a feature has a folder of its own in the project, with a document and a log. */
+/**
+ * The address of a member's or feature's document. Each has a folder of its own in the project, with a document and a
+ * log.
+ */
 interface TeamDocument {
   type: 'team' | 'feature'
   slug: string
 }
 
-/** Files and documents: reading, writing, watching, publishing, and what goes along with a message. */
+/** Files and documents: reading, writing, watching, publishing, and attachments of messages. */
 export const files = {
   listDir: request<{ dirPath: string }, DirListing>().args('dirPath'),
   readFile: request<File, FileRead>().args('filePath'),
   readPdfFile: request<File & { rootPath: string }, PdfFileRead>().args('filePath', 'rootPath'),
-  /** With `expectedContent` a file that changed meanwhile is left alone and comes back as `diskContent`. */
+  /**
+   * If `expectedContent` is given and the file has changed meanwhile, nothing is written, and `diskContent` is
+   * returned.
+   */
   writeFile: request<
     File & { content: string; expectedContent?: string },
     Result<{ diskContent?: string }>
   >().args('filePath', 'content', 'expectedContent'),
   deleteFile: request<File, Result>().args('filePath'),
-  /** A document keeps its versions with `renameDoc`. */
+  /** Use `renameDoc` for a document: it keeps the versions. */
   renameFile: request<File & { newName: string }, Result<{ path?: string }>>().args('filePath', 'newName'),
   openLocalFile: request<File, Result<{ path?: string }>>().args('filePath'),
 
@@ -62,7 +68,10 @@ export const files = {
       error?: string
     }
   >().args('filePath', 'id'),
-  /** With `replaces`, the texts that the file may hold, it is only held: to be saved if the page goes before it has. */
+  /**
+   * With `replaces`, the texts that the file may contain, the draft is only held. It is saved if the page closes before
+   * it has saved it.
+   */
   keepMarkdownDraft: request<File & { content: string; replaces?: string[] }, Result>().args(
     'filePath',
     'content',
@@ -72,13 +81,13 @@ export const files = {
   unwatchDoc: bareRequest<{ ok: boolean }>().on('tarquen:doc-watch-stop'),
   onDocChanged: event<{ path: string }>(),
   onOpenMarkdownFile: event<OpenedMarkdown>().held(),
-  /** Hands over the files that the system opened before a window could show them. */
+  /** Returns the files that the system opened before a window could show them. */
   notifyMarkdownViewerReady: bareRequest<OpenedMarkdown[]>().on('tarquen:markdown-viewer-ready'),
 
   exportDocPdf: request<RenderedDocument, Result<{ status?: string; path?: string }>>(),
   exportDocGdoc: request<GoogleDocRequest, GoogleDocAnswer>(),
 
-  // A document behind a link on the web.
+  // Documents published under a link on the web.
   publishDoc: request<PublishDocRequest, PublishDocAnswer>(),
   updatePublishedDoc: request<
     { sourcePath?: string; isPublished?: boolean; requireAuth?: boolean },
@@ -100,7 +109,7 @@ export const files = {
     }>
   >(),
 
-  // The documents that members and features keep in a project.
+  // The documents of members and features in a project.
   readNuvroDoc: request<TeamDocument, { content: string | null }>().args('type', 'slug'),
   readProjectNuvroDoc: request<TeamDocument & { projectPath: string }, { content: string | null }>().args(
     'projectPath',
@@ -137,12 +146,12 @@ export const files = {
   >().args('projectPath', 'name'),
   buildLocalContextPack: request<{ cwd?: string; message: string; threadId?: string }, ContextPack>(),
 
-  // What goes along with a message.
+  // Attachments of a message.
   pickImage: bareRequest<Attachment | null>(),
   pickAttachments: bareRequest<Attachment[]>(),
   pickDoc: bareRequest<Pick<Attachment, 'path' | 'name'>[]>(),
   prepareAttachments: request<{ attachments: Attachment[] }, Attachment[]>().args('attachments'),
-  /** The page hands over a dropped file, never a path: `page.ts` looks the path up. */
+  /** The page passes a dropped file, never a path: `page.ts` looks up the path. */
   pathForFile: request<{ filePath: string }, string>().on('tarquen:approve-native-file'),
   savePastedImage: request<{ name: string; mimeType: string; dataUrl: string }, Attachment | null>(),
   readImagePreview: request<{ path: string }, string | null>().args('path'),

@@ -1,7 +1,7 @@
 import type { HomePlayerStatus, LocalModelFit, MindResult, Result } from '../../src/types'
 import { bareEvent, bareRequest, event, request } from '../kinds'
 
-/** The teammate that runs on this computer, and the private ideas that it keeps. */
+/** The teammate that runs on this computer, and the private ideas that it saves. */
 export const home = {
   getHomePlayerFit: bareRequest<LocalModelFit>().on('tarquen:home-player-fit'),
   getHomePlayerStatus: bareRequest<HomePlayerStatus>().on('tarquen:home-player-status'),

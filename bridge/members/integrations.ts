@@ -29,7 +29,7 @@ import type {
 } from '../../src/types'
 import { bareRequest, request } from '../kinds'
 
-/** For whom a request is made; without it, for the person alone. */
+/** For whom a request is made. By default only for the person. */
 interface OnBehalf {
   businessId?: string
   projectId?: string
@@ -39,7 +39,7 @@ interface InAccount extends OnBehalf {
   accountId?: string
 }
 
-/** Accounts elsewhere that the person connected: mail, calendars and the list of customers. */
+/** Accounts of other services that the person has connected: mail, calendars and the customer list. */
 export const integrations = {
   getIntegrationStatus: bareRequest<IntegrationStatusAnswer>().on('tarquen:integrations-status'),
   startIntegration: request<InAccount & { id: string }, Result<{ status?: LocalIMessageStatus }>>()

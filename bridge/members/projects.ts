@@ -20,15 +20,15 @@ import { bareRequest, event, request } from '../kinds'
 type FolderAccess = Result<{ grants?: FolderAccessGrant[]; fullDiskAccess?: FolderAccessFullDiskStatus }>
 type FirstProject = Result<{ project?: Project; threadId?: string | null; reason?: string }>
 
-/** The person's projects: folders on this computer, cloud workspaces, and what joins the two. */
+/** The person's projects: folders on this computer, cloud workspaces, and the links between the two. */
 export const projects = {
   listProjects: bareRequest<Project[]>(),
   addProject: bareRequest<Project | null>(),
-  /** Only a folder that the person has given the application in this run. */
+  /** Accepts only a folder that the person has chosen since the application started. */
   upsertLocalProject: request<{ projectPath: string }, Project | null | { ok: false; error: string }>().args(
     'projectPath',
   ),
-  /** What is at work in the project, by name. It ends when the project is removed. */
+  /** Returns the names of the work that is running in the project, and that ends if the project is removed. */
   listProjectWork: request<{ projectId: string }, string[]>().args('projectId'),
   removeProject: request<{ projectId: string }, boolean>().args('projectId'),
   renameProject: request<{ projectId: string; name: string }, boolean>().args('projectId', 'name'),
@@ -49,7 +49,7 @@ export const projects = {
   folderAccessGrant: request<{ path: string; via: 'drop' | 'pick' }, FolderAccess>().args('path', 'via'),
   folderAccessRevoke: request<{ path: string }, FolderAccess>().args('path'),
 
-  // What the product keeps inside a project folder.
+  // The product's own files inside a project folder.
   getProjectNuvroSetup: request<{ projectPath: string }, ProjectNuvroSetupStatus>().args('projectPath'),
   installProjectNuvroSetup: request<{ projectPath: string }, ProjectNuvroSetupResult>().args('projectPath'),
   createLocalProjectWithNuvro: request<{ name?: string } | undefined, CreateLocalProjectWithNuvroResult>(),
@@ -66,7 +66,7 @@ export const projects = {
 
   listCloudWorkspaces: bareRequest<Result<{ workspaces: CloudWorkspace[] }>>(),
   addCloudProject: request<{ workspace: CloudWorkspace }, Project | null>().args('workspace'),
-  /** Binds the window's Google accounts to this project's business. */
+  /** Makes the window use the Google accounts of this project's business. */
   setActiveGoogleProject: request<string, Result<{ businessId?: string; projectId?: string }>>().on(
     'tarquen:active-google-project',
   ),
@@ -82,7 +82,7 @@ export const projects = {
     Result<ChangedElsewhere>
   >().on('tarquen:local-business-publish'),
 
-  // A project folder kept in step with the same folder on a cloud computer.
+  // A project folder that is synced with a folder on a cloud computer.
   listCloudComputers: bareRequest<Result<{ computers: CloudComputerChoice[] }>>().on(
     'tarquen:cloud-folder-computers',
   ),
@@ -93,7 +93,7 @@ export const projects = {
     { projectId: string },
     Result<{ computerName?: string; remoteDir?: string }>
   >().on('tarquen:cloud-folder-detach'),
-  /** For a page that has just loaded: the syncs that are running tell their steps so far once more. */
+  /** Repeats, for a page that has just loaded, the steps of all running syncs so far. */
   repeatCloudFolderProgress: bareRequest<void>(),
   onCloudFolderEvent: event<CloudFolderEvent>().forgiving(),
 }

@@ -23,14 +23,20 @@ interface TaskAddress {
   taskId: string
 }
 
-/** Tasks are kept by the product's command-line tool; its answers keep their own spelling. */
+/**
+ * The answer to a task's change. It comes from the product's command-line tool, which stores the tasks, and keeps the
+ * tool's own spelling.
+ */
 interface ChangedTask extends MaybeUncertain {
   task_id?: string
   task?: TaskProjectionTask
   projection?: TaskProjection
 }
 
-/** With a command that was cut off, or whose answer can't be read, nobody knows whether the tool still wrote the change. */
+/**
+ * After a command that was cut off, or whose answer can't be read, nobody knows whether the tool has written the
+ * change.
+ */
 interface MaybeUncertain {
   timedOut?: boolean
   uncertainCommit?: boolean
@@ -43,7 +49,7 @@ interface AcceptedCounts {
   failed?: number
 }
 
-/** Tasks, missions, what waits for the person's word, and jobs that mend a problem. */
+/** Tasks, missions, what waits for the person's decision, and jobs that fix a problem. */
 export const tasks = {
   readTaskProjection: request<
     { projectPath: string },

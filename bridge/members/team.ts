@@ -31,7 +31,7 @@ import type {
 } from '../../src/types'
 import { bareRequest, event, request } from '../kinds'
 
-/** A member is a folder of its project. */
+/** A member's address: each member is a folder in its project. */
 interface MemberAddress {
   projectPath: string
   slug: string
@@ -42,7 +42,7 @@ interface ReviewedExperiment {
   proof?: string
 }
 
-/** The members of a project: who they are, how they are hired and let go, their desk and their work. */
+/** The members of a project: who they are, how they are hired and dismissed, their desk and their work. */
 export const team = {
   listTeamMembers: bareRequest<string[]>(),
   listFeatures: bareRequest<string[]>(),
@@ -53,7 +53,7 @@ export const team = {
   listProjectFeatures: request<{ projectPath: string }, ProjectFeatureSummary[]>().args('projectPath'),
   listProjectFeatureFiles: request<MemberAddress, NuvroFileSummary[]>().args('projectPath', 'slug'),
 
-  // Hiring and letting go.
+  // Hiring and dismissing.
   teamSuggestions: request<{ projectPath: string }, TeamSuggestionsResult>().args('projectPath'),
   draftProjectMember: request<{ projectPath: string; description: string }, MemberDraftResult>(),
   createProjectMember: request<
@@ -114,7 +114,7 @@ export const team = {
     Result<{ slug?: string; brain?: MemberBrainConfig }>
   >().args('projectPath', 'slug', 'brain'),
 
-  // What a member learned or tried, for the person to judge.
+  // What a member has learned or tried, for the person to judge.
   prepareMemberDream: request<
     MemberLifecyclePayload & { slug: string },
     Result<{ preview?: MemberDreamPreview }>
@@ -161,7 +161,7 @@ export const team = {
         model?: string
         maxWallSeconds?: number
         forceWake?: boolean
-        /** The one piece of work that is to be done, ahead of the member's own goal. It waits while they are busy. */
+        /** A single piece of work that comes before the member's own goal. It waits while they are busy. */
         ask?: string
         confirmAutonomyPolicy?: AutonomyPolicyConfirmation
       }

@@ -9,7 +9,7 @@ import type {
 } from '../../src/types'
 import { request } from '../kinds'
 
-/** A request that lets members work by themselves carries the person's word for it. */
+/** A request that lets members work by themselves. It contains the person's confirmation. */
 interface Autonomous {
   projectPath: string
   confirmAutonomyPolicy?: AutonomyPolicyConfirmation
@@ -22,12 +22,12 @@ interface Passes {
   executedCount?: number
   failedActions?: Record<string, unknown>[]
   skippedActions?: Record<string, unknown>[]
-  /** Another pass was at work, so this one only looked. */
+  /** True if another pass was running, so this one only looked and started nothing. */
   isBusy?: boolean
   receiptPath?: string
 }
 
-/** All members of a project together: how they do, and the loop that wakes them in turn. */
+/** All members of a project together: how they are doing, and the loop that wakes them in turn. */
 export const teamHub = {
   getTeamLoopPulse: request<string, TeamLoopPulse | { ok: false; error: string }>(),
   getTeamScoreboard: request<{ projectPath: string }, TeamScoreboard>().args('projectPath'),
@@ -68,7 +68,7 @@ export const teamHub = {
     >
   >(),
 
-  // The loop in the background, for some minutes or until it is stopped.
+  // Running the loop in the background, for some minutes or until it is stopped.
   startTeamHubLoopDuration: request<
     Autonomous & {
       execute?: boolean
@@ -125,7 +125,7 @@ export const teamHub = {
     }>
   >().args('projectPath'),
 
-  // The loop as a job of the operating system, which goes on without the application.
+  // Running the loop as a job of the operating system, which continues without the application.
   getTeamHubLaunchAgentStatus: request<{ projectPath: string }, TeamHubLaunchAgentStatus>().args(
     'projectPath',
   ),

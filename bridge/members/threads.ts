@@ -22,16 +22,19 @@ interface ThreadAddress {
   threadId: string
 }
 
-/** Saved chats, the search through them, and the notices that lead back to them. */
+/** Saved chats, the search through them, and the notifications that lead back to them. */
 export const threads = {
-  /** `latest`: a first screenful at once, to show while a long list is on its way. It may lack some, or be empty. */
+  /**
+   * `latest` returns a first screenful at once, to show while a long list is loading. It may lack some chats, or be
+   * empty.
+   */
   listThreads: request<{ projectId: string; only?: 'latest' }, ThreadSummary[]>().args('projectId', 'only'),
-  /** `since`: the list that the window has. */
+  /** `since` names the list that the window already has. */
   listThreadChanges: request<{ projectId: string; since?: number }, ThreadListChanges>().args(
     'projectId',
     'since',
   ),
-  /** `restId`: that of the part before. */
+  /** `restId` comes from the previous part, and asks for the next one. */
   loadThread: request<ThreadAddress & { restId?: number }, ThreadPart | null>().args(
     'projectId',
     'threadId',
@@ -54,21 +57,21 @@ export const threads = {
     { messages: Message[]; remaining: number; total: number }
   >().args('projectId', 'threadId', 'loaded', 'limit'),
 
-  // What belongs to a chat and isn't in it yet.
+  // Drafts and interrupted replies: they belong to a chat but aren't in it yet.
   listChatDrafts: bareRequest<ChatDraft[]>(),
-  /** Rejects when it can't be written. All other windows hear of the change. */
+  /** Fails if the draft can't be saved. All other windows are told of the change. */
   keepChatDraft: request<ChatDraftChange, void>(),
   onChatDraft: event<ChatDraftChange>().held(),
   /**
-   * Of one chat or of all. Each reply that was cut off goes to the first window that asks. Null when the reply of that one
-   * chat is another window's.
+   * Returns the interrupted replies of one chat or of all. Each goes to the first window that asks. Null if another
+   * window has that chat's reply.
    */
   takeCutOffTurns: request<{ key?: string }, TurnDraft[] | null>().args('key'),
 
-  /** Pages follow it, but no service has a reason to send it. */
+  /** Pages listen to this event, but so far nothing sends it. */
   onOpenThread: event<ThreadAddress & { teamMember?: string }>(),
 
-  // A member's room: its chat is emptied into a kept one and can be taken back.
+  // A member's room: when its chat is cleared, a copy is saved, which can be restored.
   keepDeskChat: request<
     { projectId: string; deskKey: string; messages: Message[] },
     Result<{ keptId: string | null; title?: string }>

@@ -8,9 +8,9 @@ import type {
 } from '../../src/types'
 import { bareRequest, request } from '../kinds'
 
-/** Talking with the application: the live session, what it costs, and the actions that it asks for. */
+/** Talking with the application: the live session, its costs, and the actions that it asks for. */
 export const voice = {
-  /** Answers the session description of the other side. */
+  /** Returns the other side's session description. */
   createVoiceSession: request<{ sdp: string; session: Record<string, unknown> }, string>(),
   checkVoiceFinalization: request<{ sinceMs?: number }, { ok: true; open: number } | { ok: false }>()
     .on('tarquen:voice-finalization-check')

@@ -12,10 +12,10 @@ import type {
 } from '../../src/types'
 import { bareRequest, event, request } from '../kinds'
 
-/** Windows, the look of the application, its updates, system permissions and what pages report about themselves. */
+/** Windows, the look of the application, its updates, system permissions and the pages' reports about themselves. */
 export const windows = {
   newWindow: request<{ projectId?: string; threadId?: string } | undefined, Result<{ windowId?: number }>>(),
-  /** At a place in the page. The answer comes when the menu has closed. */
+  /** Opens the menu at this position in the page. The answer comes when the menu has closed. */
   showApplicationMenu: request<{ x: number; y: number; fromKeyboard: boolean }, void>(),
   setWindowContext: request<
     {
@@ -29,10 +29,12 @@ export const windows = {
     boolean
   >(),
 
-  /** Something that all windows hear of and one has to do. Only the first that asks is told yes. */
+  /**
+   * For something that all windows are told and only one should do. Returns true only to the first window that asks.
+   */
   takeOnce: request<{ key: string }, boolean>().args('key'),
 
-  // Which window may change a chat, and the chats that a window has open.
+  // Which window may change a chat, and which chats a window has open.
   getWindowDraftOwner: bareRequest<string | null>(),
   getWindowChatTabs: bareRequest<WindowChatTabs | null>(),
   saveWindowChatTabs: request<WindowChatTabs, boolean>(),
@@ -45,7 +47,7 @@ export const windows = {
 
   copyText: request<{ text: string }, boolean>().args('text'),
 
-  // The look.
+  // The look of the application.
   setThemePreference: request<
     { preference: 'system' | 'light' | 'dark' },
     Result<{ preference?: 'system' | 'light' | 'dark' }>
@@ -67,7 +69,7 @@ export const windows = {
   installUpdate: bareRequest<Result>(),
   onUpdateEvent: event<UpdateStatus>(),
 
-  // System permissions, and the person's own word for one action.
+  // System permissions, and the person's permission for a single action.
   openMicrophonePermissions: bareRequest<Result>().on('tarquen:microphone-open-permissions'),
   openIMessagePermissions: bareRequest<Result>().on('tarquen:imessage-open-permissions'),
   triggerIMessagePermission: bareRequest<Result<{ status?: unknown }>>().on(
@@ -80,7 +82,7 @@ export const windows = {
     ActionIntentTicket
   >(),
 
-  // What only a page can measure. Pages ignore the answers.
+  // Measurements that only a page can make. Pages ignore the answers.
   recordInputLatency: request<{ firstFrameMs: number; frameGapMs: number }, boolean>().on(
     'tarquen:input-latency',
   ),

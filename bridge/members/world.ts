@@ -49,7 +49,7 @@ export const world = {
   })),
   onOrbOpenRequest: bareEvent().held(),
 
-  // A talk with a teammate; its pieces arrive as events of the `requestId`.
+  // A conversation with a teammate. Its pieces arrive as events with the `requestId`.
   worldTalkStart: request<
     { requestId: string; conversationId: string; projectId: string; member: WorldMember; message: string },
     Result
@@ -60,7 +60,7 @@ export const world = {
   worldTown: bareRequest<Outcome<{ shops: WorldTownShop[] }>>(),
   worldVillages: bareRequest<Outcome<{ villages: WorldVillage[] }>>(),
 
-  // One village.
+  // A single village.
   worldLocalRoster: request<
     { projectId: string },
     Outcome<{ members: WorldMember[]; incomplete: boolean }>
