@@ -1,10 +1,13 @@
-/** What has to stand before the first test of the running application: its build, and a screen that nobody sees. */
+/** Prepares the tests of the running application: its build, and a screen that nobody sees. */
 import { existsSync } from 'node:fs'
 import { importSource } from './importSource.mjs'
 import { SCREEN_PROGRAMS, setUpForTests } from './setUp.mjs'
 import { installSystemPackages } from './systemPackages.mjs'
 
-/** Each with the package that brings it. The later ones are a desktop's services, for the tests of the shell. */
+/**
+ * The programs that tests need, each with its package. The later ones are a desktop's services, for the tests of the
+ * shell.
+ */
 const packages = {
   ...SCREEN_PROGRAMS,
   xprop: 'x11-utils',

@@ -1,8 +1,8 @@
-/** `npm run bench [-- <area>…]`: what the application costs, beside the bare browser. */
+/** `npm run bench [-- <area>…]`: measures what the application costs, compared with the bare browser. */
 import { root } from './root.mjs'
 import { ensurePrograms, SCREEN_PROGRAMS, setUp } from './setUp.mjs'
 
-// The boards that are switched off are measured too.
+// The views that are normally switched off are measured too.
 process.env.TARQUEN_ALL_SURFACES ??= '1'
 await setUp()
 if (process.platform === 'linux') ensurePrograms(SCREEN_PROGRAMS)

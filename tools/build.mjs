@@ -1,4 +1,4 @@
-/** Builds what `npm start` runs: into dist/ of the application folder, or of the folder that is named. */
+/** Builds what `npm start` runs: into dist/ of the application folder, or of the folder named on the command line. */
 import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import * as esbuild from 'esbuild'
@@ -9,7 +9,7 @@ import { root } from './root.mjs'
 
 const dist = join(process.argv[2] ?? root, 'dist')
 
-// Whoever builds, a test run too, gets the page that people get.
+// Every build, even for a test run, contains the same page that people get.
 process.env.NODE_ENV = 'production'
 
 try {
@@ -26,7 +26,10 @@ try {
   process.exitCode = 1
 }
 
-/** Also notes what they are made of, so that a start from a shell sees quickly whether they are still fresh. */
+/**
+ * Builds the scripts, and writes a list of their sources, so that a script's start sees quickly whether it is up to
+ * date.
+ */
 async function buildScripts() {
   const outdir = join(dist, 'scripts')
   const { metafile } = await esbuild.build({ ...scripts(), outdir, metafile: true })
@@ -35,7 +38,7 @@ async function buildScripts() {
   writeFileSync(join(outdir, '.sources'), ['package-lock.json', ...sources].join('\n'))
 }
 
-/** Parts of earlier builds stay for a week, because a copy that still runs loads what it needs later from there. */
+/** Deletes files of earlier builds after a week. Until then, a copy that is still running may load them. */
 function removeOldParts() {
   const weekAgo = Date.now() - 7 * 24 * 60 * 60 * 1000
   for (const folder of [dist, join(dist, 'page/assets'), join(dist, 'scripts')])

@@ -1,4 +1,4 @@
-/** Builds when the sources have changed, and only then. */
+/** Builds the application, but only if its sources have changed. */
 import { createHash } from 'node:crypto'
 import {
   cpSync,
@@ -40,7 +40,7 @@ const COPY_KEPT_MS = 2 * 60 * 60 * 1000
 const note = join(root, 'dist/.built')
 const lastSeen = join(root, 'dist/.seen')
 
-/** The page's bundler takes both for the end of a path. */
+/** The page's bundler takes # and ? for the end of a path. */
 export function ensurePath() {
   if (/[#?]/.test(root))
     leave(`Nuvro can't be built in a folder with # or ? in its path: move it. It lies in ${root}`)
@@ -56,7 +56,8 @@ export async function ensureBuild() {
       console.error(
         'Building Nuvro. This takes a few seconds, and only happens when its sources have changed.',
       )
-      // Cut short, it leaves a mixture, also for whoever goes back to the sources of the build before.
+      // An interrupted build leaves a mixture of files. Without the note, it isn't taken for a complete build, even if
+      // the sources are changed back.
       rmSync(note, { force: true })
       await build(root)
     },
@@ -64,14 +65,14 @@ export async function ensureBuild() {
   try {
     writeFileSync(lastSeen, [headOf(fingerprint), ...seen].join('\n'))
   } catch {
-    // The next start looks through all folders again.
+    // If this fails, the next start looks through all folders again.
   }
 }
 
 /**
- * An application folder for these very sources: a build and a shell of its own, and links to everything else. It
- * appears whole and never changes, so tests that run from it go on undisturbed while somebody edits, builds or tests
- * beside them.
+ * Returns an application folder for exactly these sources: with a build and a shell of its own, and links to everything
+ * else. It appears only when complete and never changes, so tests that run from it aren't disturbed while somebody
+ * edits, builds or tests in the checkout.
  */
 export async function ensureTestCopy() {
   const copy = join(copies, look().fingerprint.slice(0, 12))
@@ -89,7 +90,7 @@ async function makeCopy(copy) {
   mkdirSync(copies, { recursive: true })
   const draft = mkdtempSync(`${copy}-`)
   await build(draft)
-  // The windows' hosts are served from there as they are, and have to fit the build.
+  // The windows' hosts are served directly from this folder, and have to match the build.
   cpSync(join(root, 'shell'), join(draft, 'shell'), { recursive: true })
   for (const name of readdirSync(root))
     if (!['dist', 'shell'].includes(name) && !name.startsWith('.'))
@@ -97,14 +98,14 @@ async function makeCopy(copy) {
   try {
     renameSync(draft, copy)
   } catch (error) {
-    // Another run may have been quicker with the same sources.
+    // Another run with the same sources may have been quicker.
     if (!existsSync(copy)) throw error
     rmSync(draft, { recursive: true })
   }
 }
 
 /**
- * In a process of its own: this one may become the application, and keeps what it loads.
+ * Builds in a process of its own: this process may become the application, and would keep the build tools in memory.
  * @param {string} appPath
  */
 async function build(appPath) {
@@ -115,12 +116,12 @@ async function build(appPath) {
 
 const MAY_BE_GONE = { throwIfNoEntry: false }
 
-/** The build's one setting. */
+/** The build's only setting. */
 const setting = () => process.env.TARQUEN_ALL_SURFACES ?? ''
 
 /**
- * What the build reads, tests apart. In the fingerprint are names, sizes and times of files; what was seen has those of
- * folders, too.
+ * Looks at all files that the build reads, except tests. `fingerprint` covers the files' names, sizes and times; `seen`
+ * also lists the folders.
  */
 function look() {
   const hash = createHash('sha256').update(setting())
@@ -139,7 +140,10 @@ function look() {
   return { fingerprint: hash.digest('hex'), seen }
 }
 
-/** Quicker than to look through all folders: a name can't come or go without changing its folder's time. */
+/**
+ * Whether nothing has changed since the last look. This is quicker than reading all folders: if a file is added or
+ * removed, its folder's time changes.
+ */
 function isAsLastSeen() {
   if (!existsSync(note) || !existsSync(lastSeen)) return false
   const [head, ...lines] = readFileSync(lastSeen, 'utf8').split('\n')

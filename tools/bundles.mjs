@@ -1,8 +1,11 @@
-/** What becomes what in dist/, apart from the page, which is Vite's, and the main process (mainBuild.mjs). */
+/**
+ * Which sources are bundled into which files in dist/, except the page, which Vite builds, and the main process
+ * (mainBuild.mjs).
+ */
 import { root } from './root.mjs'
 import { scriptNames } from './scriptLinks.mjs'
 
-/** Packages that have a compiled part or look for one, which can't be bundled. */
+/** Packages that can't be bundled, because they have a compiled part or look for one. */
 export const external = [
   'better-sqlite3',
   '@homebridge/dbus-native',
@@ -11,7 +14,10 @@ export const external = [
   '@lydell/node-pty',
 ]
 
-/** Whoever starts a tied child looks for it beside its own file. */
+/**
+ * The program that ends child processes with their parent. Code that starts such a child looks for it beside its own
+ * file.
+ */
 const keeper = 'src/lib/base/process/keeper.js'
 const chatSearchThread = 'src/lib/threads/search/chatSearchThread.ts'
 
@@ -31,7 +37,7 @@ const forNode = {
   format: 'esm',
   loader: { '.py': 'text', '.page.js': 'text', '.sealed.js': 'text' },
   external,
-  // Bundled packages of the older kind ask for their file and call require() for Node.js's own modules.
+  // Older packages use `__filename`, and call require() for Node.js's own modules.
   banner: {
     js: [
       "import { createRequire as requireFor } from 'node:module'",
@@ -68,12 +74,13 @@ export const bridgeScript = {
   },
   platform: 'browser',
   format: 'iife',
-  // Each document reads it anew before it begins.
+  // Each document reads these scripts before it begins, so they have to be short.
   minify: true,
 }
 
 /**
- * Each script is one file, which starts fastest and stays whole when a later build replaces it.
+ * Returns the build options for scripts. Each script is a single file: that starts fastest, and stays intact if a later
+ * build replaces it.
  * @returns {import('esbuild').BuildOptions}
  */
 export function scripts(entryPoints = scriptNames().map(name => `scripts/${name}.ts`)) {

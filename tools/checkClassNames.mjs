@@ -1,13 +1,14 @@
 /**
- * Stylesheets are global, so a class begins with the name of its area: `chat-message`, `team-hub-roster`. A stylesheet may
- * also refine a class that another area has. Names that aren't ours to choose (a library's, or those in stored documents)
- * are listed in the stylesheet, in a comment that reads "fixed classes: one other".
+ * Checks the names of CSS classes. Stylesheets are global, so a class begins with the name of its area: `chat-message`,
+ * `team-hub-roster`. A stylesheet may also refine a class that another area has. Names that aren't ours to choose (a
+ * library's, or those in stored documents) are listed in the stylesheet, in a comment that reads "fixed classes: one
+ * other".
  */
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, sep } from 'node:path'
 import { root } from './root.mjs'
 
-/** The icons' own, and the page's while it is dark. */
+/** The classes of the icons, and of the page while it is dark. */
 const everywhere = ['lucide', 'dark']
 
 const folder = join(root, 'src/renderer')

@@ -1,4 +1,4 @@
-/** What neither the compiler nor lint sees, and what would fail only later or on somebody else's machine. */
+/** Finds mistakes that neither the compiler nor lint notices, and that would show only later or on another machine. */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { importCircles } from './importCircles.mjs'
@@ -20,7 +20,7 @@ const asksThePlatform = files.filter(
     /\b(process\.(platform|arch)|navigator\.platform)\b/.test(textOf(file)),
 )
 
-/** Almost every file that these areas read or write lies in a project, which anybody may have filled with links. */
+/** Areas that read and write mostly files in projects, where anybody may have put links. */
 const worksInProjects =
   /^src\/lib\/(members|memberRuns|teamHub|tasks|companyShape|docs\/projectNotes|chat\/contextPack)\/.*(?<!\.test)\.ts$/
 const followsAnyLink = files.filter(
@@ -31,11 +31,11 @@ const followsAnyLink = files.filter(
     ),
 )
 
-/** Looked for by name: only a running application could ask the bridge itself. */
+/** Handlers are searched by name, since only a running application could ask the bridge itself. */
 const { members } = await importSource('bridge/members/index.ts')
 const mainSide = files.filter(file => /^src\/(assembly|features|lib)\/.*(?<!\.test)\.ts$/.test(file))
 const namedThere = new Set(mainSide.flatMap(file => textOf(file).match(/\w[\w.]*/g) ?? []))
-/** Pages listen to `onOpenThread`, which nothing sends so far. */
+/** `onOpenThread` is an exception: pages listen to it, but so far nothing sends it. */
 const unanswered = Object.keys(members).filter(name => !namedThere.has(name) && name !== 'onOpenThread')
 
 const modules = files.filter(file => /^(bridge|scripts|shell|src)\/.*(?<!\.test|\.d)\.tsx?$/.test(file))

@@ -1,4 +1,4 @@
-/** What `npm run check` and `npm test` check, by name. */
+/** The checks of `npm run check` and `npm test`, by name. */
 export const checks = {
   'types of the main process': 'tsc -p tsconfig.json',
   'types of the pages': 'tsc -p tsconfig.page.json',

@@ -1,6 +1,6 @@
 /**
- * `npm run dev`: the development build. Changes of the page show at once; a change of the main process or of the
- * bridge starts the application again. It ends when the last window is closed.
+ * `npm run dev`: the development build. Changes in the page show at once; a change in the main process or the bridge
+ * restarts the application. It ends when the last window is closed.
  */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -16,7 +16,7 @@ const { bridgeScript, developmentMain, helpers, scripts } = await import('./bund
 
 const pageServer = await vite.createServer({ root })
 await pageServer.listen().catch(error => {
-  // The pages' content policy names it.
+  // The port can't be another one, because the pages' content policy names it.
   console.error(
     /already in use/.test(error.message) ? `${error.message}: end the other \`npm run dev\` first.` : error,
   )
@@ -30,7 +30,7 @@ let stop = async () => {}
 
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => stop().then(() => process.exit()))
 
-// A script is read anew each time it runs: its changes need no new start.
+// A script is read again each time it runs, so a change needs no restart.
 await (await esbuild.context(scripts())).watch()
 
 const bundles = [developmentMain, helpers, bridgeScript]
@@ -49,7 +49,7 @@ for (const bundle of bundles) {
 }
 
 /**
- * One change may touch several bundles: the application starts when all of them stand.
+ * Restarts the application when all bundles are built, because one change may affect several.
  * @param {object} bundle
  * @param {boolean} stands
  */

@@ -1,6 +1,6 @@
 /**
- * Whatever changes this checkout, its packages and its build, does so here: one command at a time, ended at once by
- * Ctrl+C, and with a sentence where only the person can help.
+ * Makes changes to this checkout, such as its packages and its build: by one command at a time, ended at once by
+ * Ctrl+C, and with a clear message if only the person can help.
  */
 import { spawn } from 'node:child_process'
 import fs from 'node:fs'
@@ -9,12 +9,12 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { lockFile } from '../shell/fileLock.js'
 import { root } from './root.mjs'
 
-/** With less, nothing can be installed or built. */
+/** With less free space, nothing can be installed or built. */
 const LEAST_ROOM_BYTES = 10 * 1024 * 1024
 const ENDINGS = /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])
 
 /**
- * Makes what the note doesn't yet tell of.
+ * Runs `make`, unless the file `note` says that it is done already.
  * @param {{ note: string, wanted: string, make: () => Promise<void> }} work
  */
 export async function ensure({ note, wanted, make }) {
@@ -22,7 +22,7 @@ export async function ensure({ note, wanted, make }) {
   if (stands()) return
   try {
     const unlock = await lockCheckout()
-    // Another command may have made it by now.
+    // Another command may have done it meanwhile.
     if (!stands()) {
       await make()
       fs.writeFileSync(note, wanted)
@@ -50,7 +50,7 @@ async function lockCheckout() {
 }
 
 /**
- * Runs a program to its end and tells whether it went well.
+ * Runs a program to its end. Returns whether it succeeded.
  * @param {string} program
  * @param {string[]} args
  * @param {2 | 'ignore'} output
@@ -59,7 +59,8 @@ async function lockCheckout() {
 export function run(program, args, output = 2) {
   const isWindows = process.platform === 'win32'
   return new Promise(resolve => {
-    // In a group of its own: npm would answer Ctrl+C by finishing first and then taking everything back, for a minute.
+    // The program gets a process group of its own. Otherwise Ctrl+C would reach npm, which first finishes and then
+    // undoes everything, for a minute.
     const child = spawn(program, args, {
       cwd: root,
       stdio: ['ignore', output, output],
@@ -81,7 +82,7 @@ export function run(program, args, output = 2) {
   })
 }
 
-/** npm calls it a success when it could write only half of the packages. */
+/** Ends with a message if the disk is full: npm reports success even if it could write only half of the packages. */
 export function leaveOnFullDisk() {
   const { bavail, bsize } = fs.statfsSync(root)
   if (bavail * bsize < LEAST_ROOM_BYTES) leaveFullDisk()

@@ -1,4 +1,4 @@
-/** `npm run format`: formats everything and mends what can be mended without a person. */
+/** `npm run format`: formats everything, and fixes what can be fixed automatically. */
 import { ensurePackages } from './packages.mjs'
 import { linkScripts } from './scriptLinks.mjs'
 import { finish, runSteps } from './steps.mjs'

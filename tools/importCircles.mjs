@@ -1,8 +1,8 @@
 import { build } from 'esbuild'
 
 /**
- * Modules that wait for each other while they load, so that one of them finds the other's exports missing. Imports of
- * types and `import()` wait for nothing.
+ * Finds modules that wait for each other while they load, so that one of them finds the other's exports missing.
+ * Imports of types and `import()` don't wait.
  * @param {string} folder
  * @param {string[]} modules paths from that folder
  * @returns {Promise<string[][]>} each circle from its first module back to it

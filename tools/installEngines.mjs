@@ -1,4 +1,4 @@
-/** The engines' install as a program, so that it can go on beside other work. */
+/** Installs the engines in a program of its own, so that it can run beside other work. */
 import { setup } from './installedEngines.mjs'
 
 setup()

@@ -1,6 +1,6 @@
 /**
- * The engines as people install them, in the versions that test/engines/programs/ pins. They take 1.9 GB, so one copy
- * below the person's cache folder serves every checkout and every run until the versions change.
+ * Installs the engines as people do, in the versions that test/engines/programs/ pins. They take 1.9 GB, so all
+ * checkouts and runs use one copy in the person's cache folder, until the versions change.
  */
 import { spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
@@ -27,9 +27,10 @@ export function setup() {
   mkdirSync(folder, { recursive: true })
   for (const name of ['package.json', 'package-lock.json'])
     copyFileSync(join(pinned, name), join(folder, name))
-  // Left to itself, npm would keep the packages a second time.
+  // By default, npm would keep a second copy of the packages.
   const downloads = join(folder, 'downloads')
-  // The lock holds all the same, but `ci` refuses it: OpenCode names builds for other systems that can't be had.
+  // `install` keeps to the lock file, too. `ci` refuses it, because OpenCode names builds for other systems that don't
+  // exist.
   const { status } = spawnSync('npm', ['install', '--no-audit', '--no-fund', '--cache', downloads], {
     cwd: folder,
     stdio: ['ignore', 2, 2],

@@ -1,11 +1,11 @@
-/** Sets up what is missing, then becomes the application's main process. */
+/** Installs and builds what is missing, then becomes the application's main process. */
 import { leave } from './ensure.mjs'
 import { setUp } from './setUp.mjs'
 
 const isHidden = process.env.TARQUEN_BACKGROUND_WINDOW === '1'
 const isDemo = process.argv.includes('--demo')
 const asksVersion = process.argv.includes('--version')
-// The demo also shows the boards that are switched off.
+// The demo also shows the views that are normally switched off.
 if (isDemo) process.env.TARQUEN_ALL_SURFACES ??= '1'
 const hasScreen = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
 if (!hasScreen && !isHidden && !asksVersion)

@@ -1,7 +1,7 @@
 /**
- * Builds the main process. Node.js takes about as long to find and link a file as to compile 20 KB, and a bundler left
- * to itself makes a file for every set of modules that two imports share: hundreds. So what every start loads is
- * laid into a few files in the order of loading, and only the rest is split by use.
+ * Builds the main process. Node.js takes about as long to find and link a file as to compile 20 KB. By default, a
+ * bundler makes a file for every set of modules that two imports share: hundreds. So everything that each start loads
+ * is put into a few files in the order of loading, and only the rest is split by use.
  */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -9,7 +9,7 @@ import { build } from 'rolldown'
 import { external } from './bundles.mjs'
 import { root } from './root.mjs'
 
-/** Windows are answered between two files of the late areas, so none may take long. */
+/** The main process answers windows only between two files of the late areas, so none may take long. */
 const AREAS_PER_FILE = 4
 
 /** @param {string} dist */
@@ -42,7 +42,7 @@ export async function buildMainProcess(dist) {
       dir: dist,
       sourcemap: true,
       comments: false,
-      // A single curly quote would make V8 hold its whole file with two bytes for each character.
+      // A single curly quote would make V8 store its whole file with two bytes for each character.
       charset: 'ascii',
       codeSplitting: {
         groups: [{ debugName: 'start', name: id => fileOf.get(id), includeDependenciesRecursively: false }],
@@ -52,7 +52,8 @@ export async function buildMainProcess(dist) {
 }
 
 /**
- * Each module goes with the first step that imports it, so a file depends only on those before it.
+ * Decides which module goes into which file. Each module goes with the first step that imports it, so a file depends
+ * only on earlier ones.
  * @param {(id: string) => import('rolldown').ModuleInfo | null} infoOf
  */
 function filesOfAStart(infoOf) {

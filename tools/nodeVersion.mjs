@@ -1,7 +1,7 @@
-/** Whether this Node.js can build and run the application. Any version can read this file. */
+/** Tells whether this version of Node.js can build and run the application. Any version can read this file. */
 
 /**
- * From 20.19 and 22.12 on, as the packages that build the page ask for.
+ * True from 20.19 and 22.12 on, which the packages that build the page require.
  * @param {string} version
  */
 export function isNewEnough(version) {

@@ -1,4 +1,4 @@
-/** Keeps node_modules/ at what package-lock.json names. */
+/** Keeps node_modules/ in line with package-lock.json. */
 import { createHash } from 'node:crypto'
 import { readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
@@ -11,7 +11,7 @@ const note = join(root, 'node_modules/.installed')
 
 export async function ensurePackages() {
   const digest = createHash('sha256').update(readFileSync(lockFile)).digest('hex')
-  // Some packages are compiled for one kind of machine and one generation of Node.js.
+  // Some packages are compiled for a kind of machine and a version of Node.js.
   const wanted = [digest, process.platform, process.arch, process.versions.modules].join(' ')
   await ensure({
     note,
@@ -36,10 +36,11 @@ async function install() {
   console.error('Installing packages. This takes a minute or two, and only happens when they have changed.')
   const isInstalled = await run('npm', ['ci', '--include=dev', '--ignore-scripts', '--no-audit', '--no-fund'])
   if (!isInstalled) leave('The packages could not be installed: npm says why above.')
-  // Where this ends early, the next try must not take it for an install by hand.
+  // If this process ends before it is done, the next attempt must not take it for an install by hand.
   rmSync(npmRecord, { force: true })
   leaveOnFullDisk()
-  // It fetches its compiled part from elsewhere, which not every network allows, and nothing fails without it.
+  // This package downloads its compiled part from elsewhere, which not every network allows. Everything works without
+  // it.
   if (!(await run('npm', ['rebuild', 'better-sqlite3'], 'ignore')))
     console.error('better-sqlite3 could not be prepared. Long lists of chats will be slower.')
 }

@@ -1,15 +1,15 @@
 #!/usr/bin/env node
 /**
- * What every link `scripts/<name>` leads to: it becomes the built script of that name. Only when that is missing or
- * older than its sources is anything else loaded, to build it first.
+ * Every link `scripts/<name>` points to this file, which runs the built script of that name. It loads anything else
+ * only if that script is missing or older than its sources, to build it first.
  */
 import { createRequire } from 'node:module'
 
-// Imported, Node.js's own modules load all that they might ever need, which takes several milliseconds.
+// `import` would load everything that Node.js's own modules might ever need, which takes several milliseconds.
 const { existsSync, readFileSync, statSync } = createRequire(import.meta.url)('node:fs')
 
 const root = new URL('..', import.meta.url)
-// A few have a second link, `<name>.js`, for tools that run a script only under that name.
+// Some scripts have a second link, `<name>.js`, for tools that run a script only under that name.
 const name = process.argv[1]?.split('/').at(-1)?.replace(/\.js$/, '')
 const built = new URL(`dist/scripts/${name}.js`, root)
 

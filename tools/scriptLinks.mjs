@@ -1,4 +1,4 @@
-/** Beside each `scripts/<name>.ts` lies a link `scripts/<name>`, by which a shell starts it (script.mjs). */
+/** Beside each `scripts/<name>.ts` there is a link `scripts/<name>`, with which a shell starts it (script.mjs). */
 import { existsSync, readdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { root } from './root.mjs'

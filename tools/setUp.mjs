@@ -1,7 +1,7 @@
 /**
- * Makes a fresh checkout ready to run: packages, the build, the browser that draws the windows. When all of it
- * stands, that costs a few milliseconds, so every command begins with it. Until the packages are there, only Node.js
- * itself can be used; whatever is heavier is loaded when there is work for it.
+ * Makes a fresh checkout ready to run: packages, the build, the browser that draws the windows. If all of it is there,
+ * that takes only a few milliseconds, so every command begins with it. Until the packages are installed, only Node.js
+ * itself can be used; larger modules are loaded only when they are needed.
  */
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -11,9 +11,12 @@ import { leave } from './ensure.mjs'
 import { ensurePackages } from './packages.mjs'
 import { installSystemPackages } from './systemPackages.mjs'
 
-/** The demo's stand-ins run the real helper of a cloud folder's sync and the Whiteboard's server. A Mac has these. */
+/**
+ * Programs that the demo needs: its stand-ins run the real helper of a cloud folder's sync and the Whiteboard's server.
+ * A Mac has these programs.
+ */
 export const DEMO_PROGRAMS = { python3: 'python3', lsof: 'lsof' }
-/** A screen that nobody sees, for tests and measurements of windows. */
+/** Programs for a screen that nobody sees, on which tests and measurements open windows. */
 export const SCREEN_PROGRAMS = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool' }
 const TEST_PROGRAMS = { ...DEMO_PROGRAMS, git: 'git', openssl: 'openssl', ps: 'procps', sqlite3: 'sqlite3' }
 
@@ -24,7 +27,7 @@ export async function setUp() {
   await ensureBuild()
 }
 
-/** The same for tests. Answers the application folder that they run. */
+/** Prepares a checkout for tests. Returns the application folder that they run. */
 export async function setUpForTests() {
   ensurePath()
   ensureBrowser()
@@ -33,7 +36,7 @@ export async function setUpForTests() {
   return ensureTestCopy()
 }
 
-/** Before all else, so that nobody waits for packages and a build to hear that it is missing. */
+/** This comes first, so that nobody waits for packages and a build only to learn that the browser is missing. */
 function ensureBrowser() {
   if (findBrowser()) return
   if (installSystemPackages(['chromium']) && findBrowser()) return

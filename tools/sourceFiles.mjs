@@ -1,4 +1,4 @@
-/** The files of the checkout, and what can be told from their names. */
+/** Lists the files of the checkout, and what their names tell. */
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { root } from './root.mjs'
@@ -15,7 +15,7 @@ export function sourceFiles(folder = '') {
 }
 
 /**
- * The tests in a folder of this name, and those that bear it themselves.
+ * Returns an area's tests: those in a folder of this name, and those with this name themselves.
  * @param {string} area
  * @param {string[]} files
  */
@@ -30,7 +30,8 @@ export function testsOf(area, files) {
 }
 
 /**
- * Pairs that a Mac's disk can't tell apart: files, folders, and modules, which are imported without their ending.
+ * Returns pairs of names that a Mac's disk can't distinguish: files, folders, and modules, which are imported without
+ * their ending.
  * @param {string[]} files
  */
 export function caseClashes(files) {

@@ -1,4 +1,4 @@
-/** `npm start`. Any Node.js can read this file, so one that is too old gets to say so. */
+/** `npm start`. Any version of Node.js can read this file, so that one that is too old can report it. */
 import { ensureNode } from './nodeVersion.mjs'
 
 ensureNode()

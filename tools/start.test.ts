@@ -17,7 +17,7 @@ import { temporaryFolder } from '../test/support/temporaryFolder'
 import { isNewEnough } from './nodeVersion.mjs'
 import { root } from './root.mjs'
 
-/** Stands in for npm and for the builders: works for as long as a file `slow` lies there, and notes what is done. */
+/** Replaces npm and the build: it works for as long as a file `slow` exists, and records what it has done. */
 const WORKER = `
   import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
   const [, , program, command] = process.argv
@@ -29,7 +29,7 @@ const WORKER = `
   appendFileSync('done', program === 'npm' ? command + ' ' : 'build ')
 `
 
-/** A fresh clone, as far as `npm start` looks at it. */
+/** Makes a fresh clone, with everything that `npm start` looks at. */
 function freshClone() {
   const folder = temporaryFolder()
   const at = (path: string) => join(folder, path)
@@ -57,7 +57,7 @@ function freshClone() {
     at,
     start,
     run: async () => (await text(start().stdout)).trim(),
-    /** Somebody presses Ctrl+C while npm or the build is at work. */
+    /** Starts it and presses Ctrl+C while npm or the build is running. */
     async breakOff() {
       rmSync(at('begun'), { force: true })
       writeFileSync(at('slow'), '')

@@ -1,4 +1,4 @@
-/** Runs commands of the installed packages and tells in one line how each went. */
+/** Runs commands of the installed packages and prints a line about how each went. */
 import { spawn } from 'node:child_process'
 import { delimiter, join } from 'node:path'
 import { root } from './root.mjs'
@@ -6,7 +6,7 @@ import { root } from './root.mjs'
 /** @typedef {{ name: string, output: string }} Failure */
 
 /**
- * Side by side. What a command prints is kept for the end; one that runs alone shows it as it comes.
+ * Runs commands side by side. Their output is kept until the end; a single command shows it at once.
  * @param {Record<string, string>} steps command lines by name
  */
 export async function runSteps(steps) {
@@ -26,7 +26,7 @@ export async function runSteps(steps) {
 }
 
 /**
- * Shows what went wrong and decides the exit code.
+ * Shows what went wrong and sets the exit code.
  * @param {Failure[]} failures
  */
 export function finish(failures) {

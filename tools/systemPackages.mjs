@@ -1,9 +1,9 @@
-/** Programs that come from the system's package manager. */
+/** Installs programs with the system's package manager. */
 import { spawnSync } from 'node:child_process'
 
 /**
- * Installs packages on Debian and Ubuntu when we may, and tells whether that has worked. Elsewhere, and without the
- * right to do it, the person has to.
+ * Installs packages on Debian and Ubuntu, if we are root, and returns whether that worked. Otherwise the person has to
+ * do it.
  * @param {string[]} packages
  */
 export function installSystemPackages(packages) {
@@ -14,7 +14,7 @@ export function installSystemPackages(packages) {
 
 /** @param {string[]} args */
 function apt(...args) {
-  // Somebody else may be installing: wait for them.
+  // Waits if another program is just installing.
   const { status } = spawnSync('apt-get', ['--quiet', '-o', 'DPkg::Lock::Timeout=300', ...args], {
     stdio: ['ignore', 2, 2],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },

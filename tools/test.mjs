@@ -1,6 +1,6 @@
 /**
  * `npm test`: types, lint and format, the unit tests, and the tests that drive the running application.
- * `npm test -- <area>…`: only the tests of these areas, and the bridge's, which every new request concerns.
+ * `npm test -- <area>…`: only the tests of these areas, and of the bridge, which every new request affects.
  * `npm test -- --engines`: everything, with the tests of `npm run test:engines` in the same run.
  */
 import { parseArgs } from 'node:util'
@@ -20,7 +20,7 @@ const files = areas.flatMap(area => {
   return process.exit(1)
 })
 
-// They come down while everything else is installed, built and checked.
+// The engines are downloaded while everything else is installed, built and checked.
 const install = values.engines ? runSteps({ 'the engines are there': 'node tools/installEngines.mjs' }) : []
 await setUpForTests()
 const failures = [...(areas.length > 0 ? [] : await runSteps(checks)), ...(await install)]

@@ -1,4 +1,6 @@
-/** What tests start most often, as programs that come up with the least work. The folder with them leads the PATH. */
+/**
+ * Replaces the programs that tests start most often with ones that start faster. Their folder comes first in the PATH.
+ */
 import { spawnSync } from 'node:child_process'
 import { existsSync, mkdtempSync, rmSync, statfsSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -14,7 +16,8 @@ export function setup() {
 }
 
 /**
- * A version manager's `python3` is a script that starts dozens of programs to find the real one. This asks it once.
+ * Links `python3` to the real program. A version manager's `python3` is a script that starts dozens of programs to find
+ * it.
  * @param {string} folder
  */
 function linkPython(folder) {
@@ -22,9 +25,9 @@ function linkPython(folder) {
   if (asked.status === 0) symlinkSync(asked.stdout.trim(), join(folder, 'python3'))
 }
 
-/** Debian's command for the browser is a script, too, and starts twenty programs on its way to this one. */
+/** The browser itself. Debian's command for it is a script that starts twenty programs first. */
 const BEHIND_DEBIANS_SCRIPT = '/usr/lib/chromium/chromium'
-/** With less, that script has the browser use files. */
+/** With less shared memory, that script makes the browser use files instead. */
 const SHARED_MEMORY_BYTES = 4 * 2 ** 30
 
 /** @param {string} folder */

@@ -1,4 +1,4 @@
-/** An application that does nothing but send back what its page says. */
+/** An application that only sends back what its page says. */
 import { join } from 'node:path'
 import { app, BrowserWindow, ipcMain } from '../../shell'
 import { startEngine } from '../../shell/startEngine'

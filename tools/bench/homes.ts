@@ -10,9 +10,9 @@ import { writeMember } from './members/largeTeam'
 export const YOUNG = { chats: 20, longChat: 20, teammates: 3, receipts: 30, tasks: 20 }
 export const OLD = { chats: 12_000, longChat: 5000, teammates: 100, receipts: 30_000, tasks: 2000 }
 
-/** The chat that was used last. */
+/** The id of the chat that was used last. */
 export const LONG_CHAT = 'long'
-/** Stands in one of the oldest chats. */
+/** A word that occurs only in one of the oldest chats. */
 export const RARE_WORD = 'quince'
 
 const RECEIPT_KINDS = ['team-hub-loop-cadence', 'team-hub-loop-runner', 'member-operate']

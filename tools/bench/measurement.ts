@@ -3,15 +3,21 @@ export interface Measurement {
   name: string
   unit: 'ms' | 'MB' | '%' | 'characters' | 'requests' | 'programs'
   runs: number[]
-  /** The same without any of our code, such as the browser with an empty page, measured in turns with ours. */
+  /**
+   * The same measurement without any of our code, such as the browser with an empty page. The two are measured in
+   * turns.
+   */
   bare?: { name: string; runs: number[] }
-  /** The most that it should be; with a bare figure beside it, a multiple of that. */
+  /** The highest acceptable value. If there is a bare figure, it is a multiple of that. */
   aim: number
-  /** So much more than the bare figure is fine too: nobody notices it, whatever multiple of a small figure it is. */
+  /**
+   * This much more than the bare figure is acceptable too: nobody notices it, even if it is a large multiple of a small
+   * figure.
+   */
   unnoticed?: number
 }
 
-/** Where windows show while something is measured. */
+/** The environment of the screen on which windows open during a measurement. */
 export type Screen = Record<string, string>
 
 export type Measure = (screen: Screen) => Promise<Measurement[]>

@@ -1,4 +1,7 @@
-/** A page under measurement. Only a word is passed in: a full driver hears every message and slows it down. */
+/**
+ * Controls a page that is measured. It sends only single commands: a full driver gets every message and slows the page
+ * down.
+ */
 import { once } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
@@ -6,11 +9,11 @@ import { WebSocket } from 'ws'
 import { debuggingAddress } from '../../test/support/connect'
 
 export interface MeasuredPage {
-  /** The value of an expression, or what its promise gives. */
+  /** Returns the value of an expression, after waiting for a promise. */
   evaluate<Value>(expression: string): Promise<Value>
 }
 
-/** Waits until the page with this in its address has loaded, in a browser whose profile lies in the home folder. */
+/** Waits until the page with this text in its address has loaded, in a browser whose profile is in the home folder. */
 export async function measuredPage(home: string, part: string): Promise<MeasuredPage> {
   for (;;) {
     const address = await pageAddress(home, part).catch(() => undefined)

@@ -3,7 +3,10 @@ import { build } from 'esbuild'
 import type { Screen } from './measurement'
 import { startBareBrowser, withHome } from './running'
 
-/** Loads a module of the page's, with its styles, into a page of its own, and calls the function that it leaves at the window. */
+/**
+ * Loads one of the page's modules, with its styles, into an empty page, and calls the function that the module adds to
+ * the window.
+ */
 export async function callInPage<Result>(module: string, name: string, screen: Screen): Promise<Result> {
   const { outputFiles } = await build({
     entryPoints: [module],
@@ -17,11 +20,11 @@ export async function callInPage<Result>(module: string, name: string, screen: S
   return withHome(async home => {
     const { page, stop } = await startBareBrowser(home, screen)
     try {
-      // Now and then a browser loads its first page twice.
+      // The browser sometimes loads its first page twice.
       while (!(await page.evaluate('performance.now() > 500').catch(() => false))) await pause(50)
       await page.evaluate(`document.head.append(
         Object.assign(document.createElement('style'), { textContent: ${JSON.stringify(textOf('.css'))} }))`)
-      // A page that throws while it draws would be waited for for ever.
+      // Without this, we would wait for ever if the page throws while it draws.
       const thrown = `new Promise((_, fail) => addEventListener('error', ({ error }) => error && fail(error)))`
       return await page.evaluate<Result>(`${textOf('.js')};Promise.race([${thrown}, ${name}()])`)
     } finally {

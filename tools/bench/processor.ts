@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 
-/** What a process has taken of the processors since its start, in steps of 10 ms. */
+/** Returns the processor time that a process has used since its start, in steps of 10 ms. */
 export function processorMs(pid: number): number {
   const [user, system] = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]!.split(' ').slice(11, 13)
   return (Number(user) + Number(system)) * 10

@@ -1,6 +1,6 @@
 /**
- * Takes the measurements of the areas named on the command line, or of all, and prints the medians. A new one is a
- * file in its area's folder here that exports `measure`.
+ * Runs the measurements of the areas named on the command line, or of all, and prints the medians. To add a
+ * measurement, put a file into its area's folder here that exports `measure`.
  */
 import { within } from '../../src/lib/base/async/within'
 import { MINUTE_MS } from '../../src/lib/base/durations'
@@ -11,7 +11,7 @@ import { median } from '../../src/lib/base/statistics'
 import { openDisplay } from '../../test/support/display'
 import type { Measure, Measurement } from './measurement'
 
-/** On a busy machine the longest takes a few. */
+/** The longest measurement takes a few minutes on a busy machine. */
 const LIMIT_MS = 10 * MINUTE_MS
 
 const files = Object.entries(import.meta.glob<{ measure: Measure }>('./*/*.ts'))
@@ -37,7 +37,7 @@ for (const [file, load] of files) {
     for (const line of lines) print(line)
   } catch (error) {
     fail(file, messageOf(error))
-    // What it left running would be measured along with the next.
+    // Processes that are still running would affect the next measurement.
     for (const pid of await ownChildren()) if (!before.has(pid)) sendSignal(pid, 'SIGKILL')
   }
 }

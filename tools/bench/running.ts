@@ -1,4 +1,4 @@
-/** The application and, for comparison, the bare browser, each started for one measurement. */
+/** Starts the application and, for comparison, the bare browser, each for one measurement. */
 import { once } from 'node:events'
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
@@ -14,18 +14,22 @@ import { type MeasuredPage, measuredPage } from './page'
 
 export interface Running {
   page: MeasuredPage
-  /** The process that was started: the application's main process, or the browser's. */
+  /** The process id of the application's main process, or of the browser. */
   pid: number
   stop(): Promise<unknown>
 }
 
-/** A home folder, so that a second start finds what the first left. */
+/**
+ * Runs `work` with a new home folder. The application can be started there several times, and finds what the start
+ * before has left.
+ */
 export async function withHome<Result>(work: (home: string) => Promise<Result>): Promise<Result> {
   const home = mkdtempSync(join(tmpdir(), 'nuvro-bench-'))
   try {
     return await work(home)
   } finally {
-    // Processes of the browser may still be writing. Unlike the synchronous one, this looks again for what is there.
+    // The browser's processes may still be writing. Unlike `rmSync`, this reads the folder again if files have been
+    // added.
     await rm(home, { recursive: true, force: true, maxRetries: 5 })
   }
 }
@@ -51,7 +55,7 @@ export async function startApplication(
   }
 }
 
-/** With the application's own switches, in a window like the application's. */
+/** Starts a browser with the application's own switches, in a window like the application's. */
 export async function startBareBrowser(home: string, screen: Screen): Promise<Running> {
   const emptyPage = join(home, 'empty.html')
   writeFileSync(emptyPage, '<!doctype html><style>html { background: #fffcf7 }</style>')

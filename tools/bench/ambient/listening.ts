@@ -37,7 +37,7 @@ export const measure: Measure = () =>
         timings: { listenPollMs: 1, statusEmitMs: 0, wakeCooldownMs: 0 },
       })
       await service.start({ deep: { enabled: false } })
-      /** Answers when the first status that fits was pushed. */
+      /** Returns the time when the first matching status was pushed. */
       const next = (fits: (status: NightModeStatus) => unknown) =>
         new Promise<number>(resolve => {
           onStatus = status => fits(status) && resolve(performance.now())

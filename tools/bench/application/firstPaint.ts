@@ -6,8 +6,8 @@ import { type Running, startApplication, startBareBrowser, withHome } from '../r
 const rounds = 7
 
 /**
- * From the launch to the moments when the window shows its ground, its page, and that page's first words. Nobody's first
- * start: caches are there.
+ * Measures the time from the launch until the window shows its background, its page, and the page's first words. It
+ * isn't a first start: caches exist.
  */
 export const measure: Measure = screen =>
   withHome(ownHome =>
@@ -45,7 +45,7 @@ async function launched(start: () => Promise<Running>) {
       }).observe({ type: 'paint', buffered: true }))`)
   return {
     ...(await start()),
-    // Now and then a browser loads its first page twice.
+    // The browser sometimes loads its first page twice.
     timeToPaint: async (page: MeasuredPage, name = 'first-paint') =>
       (await paint(page, name).catch(() => paint(page, name))) - begun,
   }

@@ -5,11 +5,11 @@ import { startApplication, withHome } from '../running'
 
 const keys = 30
 
-/** From the moment when the system reports a key of the real keyboard to the frame that shows its letter. */
+/** Measures the time from the system's report of a key press to the frame that shows the letter. */
 export const measure: Measure = screen =>
   withHome(async home => {
     const { page, stop } = await startApplication(home, screen)
-    // The welcome screen takes the focus as it comes.
+    // The welcome screen takes the focus when it appears.
     await pause(3000)
     await page.evaluate(`globalThis.times = []
       const field = document.body.appendChild(document.createElement('input'))

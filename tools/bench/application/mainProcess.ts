@@ -6,12 +6,12 @@ import { processorMs } from '../processor'
 import { startApplication, withHome } from '../running'
 
 const rounds = 3
-/** By then the work that waits for the first paint is over. */
+/** After this long, the work that waits for the first paint is over. */
 const settleMs = 15_000
-/** Each round holds one turn of the stall sensors, which run because the window shows. */
+/** Each round includes one turn of the stall sensors, which run because the window is visible. */
 const idleMs = MAIN_LOOP_LAG_WINDOW_MS
 
-/** What the main process takes while nobody does anything. Linux tells it. */
+/** Measures what the main process uses while nobody does anything. Only Linux tells it. */
 export const measure: Measure = screen =>
   withHome(async home => {
     if (process.platform !== 'linux') return []

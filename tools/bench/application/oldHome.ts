@@ -8,7 +8,7 @@ import { startApplication, withHome } from '../running'
 const starts = 3
 const claude = fileURLToPath(new URL('../../../test/fakes/claude/claude.js', import.meta.url))
 
-/** What three years of daily use cost, beside a home in which somebody has just begun. */
+/** Measures what three years of daily use cost, compared with the home of somebody who has just begun. */
 export const measure: Measure = async screen => {
   const [young, old] = [await daysIn(screen, YOUNG), await daysIn(screen, OLD)]
   const beside = (name: string, part: keyof Day): Measurement => ({
@@ -47,7 +47,7 @@ const daysIn = (screen: Screen, use: typeof OLD) =>
     const env = { TARQUEN_CLAUDE_BIN: claude, FAKE_CLAUDE: join(home, 'claude') }
     mkdirSync(env.FAKE_CLAUDE)
     const days: Day[] = []
-    // The very first one reads every chat.
+    // The first start isn't counted, because it reads every chat.
     for (let start = 0; start <= starts; start++) {
       const { page, stop } = await startApplication(home, screen, { env })
       const names = JSON.stringify([RARE_WORD, LONG_CHAT, use.teammates])
@@ -56,7 +56,7 @@ const daysIn = (screen: Screen, use: typeof OLD) =>
     return days.slice(1)
   })
 
-// What follows runs in the page, and can use nothing else of this file.
+// The code below runs in the page, and can't use anything else in this file.
 declare const tarquen: import('../../../bridge/page').Bridge
 // biome-ignore lint/suspicious/noExplicitAny: tools are compiled without the types of a page
 declare const document: any
@@ -99,7 +99,7 @@ async function useAll(rareWord: string, longChat: string, teammates: number) {
       const lateBefore = pageLate
       const length = await timeOf(() => tarquen.getChatWindowState({}))
       await pause(0)
-      // While the page itself is at work it hears no answer.
+      // While the page itself is busy, it can't receive an answer.
       wait = Math.max(wait, length - (pageLate - lateBefore))
       await pause(20)
     }
@@ -119,7 +119,7 @@ async function useAll(rareWord: string, longChat: string, teammates: number) {
     if (length > 50) question += length
   }
 
-  // Both are hidden surfaces, so the page's own workbench goes there.
+  // Both views are normally switched off and have no link, so the page's own workbench opens them.
   const root = document.getElementById('root')
   let node = root[Object.keys(root).find(key => key.startsWith('__reactContainer'))!].stateNode.current
   while (!node.memoizedProps?.value?.bridge) node = node.child

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Measure } from '../measurement'
 import { startApplication, withHome } from '../running'
 
-/** Each for the first time in its window, so nothing of it is remembered. */
+/** Each app is opened for the first time in its window, so nothing of it is in memory yet. */
 const APPS = ['aeo', 'security', 'reports', 'launchpad', 'crm']
 
 export const measure: Measure = screen =>
@@ -20,7 +20,7 @@ export const measure: Measure = screen =>
     }
   })
 
-// What follows runs in the page, and can use nothing else of this file.
+// The code below runs in the page, and can't use anything else in this file.
 // biome-ignore lint/suspicious/noExplicitAny: tools are compiled without the types of a page
 declare const document: any
 declare const requestAnimationFrame: (then: () => void) => void

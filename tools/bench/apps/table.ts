@@ -1,7 +1,7 @@
 import type { Measure } from '../measurement'
 import { callInPage } from '../pageModule'
 
-/** A long table of a screen: each step has to fit into one frame. */
+/** Measures a long table of a screen: each step has to fit into one frame. */
 export const measure: Measure = async screen => {
   const { sorts, scrolls } = await callInPage<Record<'sorts' | 'scrolls', number[]>>(
     'test/page/bench/table.tsx',

@@ -5,18 +5,18 @@ import type { Measure } from '../measurement'
 import { processorMs } from '../processor'
 import { startApplication, withHome } from '../running'
 
-/** Until the late areas and the code of all views have come. */
+/** After this long, the late areas and the code of all views have loaded. */
 const settleMs = 30_000
-/** One turn of the clock's own check. */
+/** This long, because the clock checks itself once in it. */
 const idleMs = 30_000
 
-/** All of the application's processes, the browser's too. Linux tells it. */
+/** Measures all processes of the application, including the browser's. Only Linux tells it. */
 export const measure: Measure = screen =>
   withHome(async home => {
     if (process.platform !== 'linux') return []
     const { page, stop } = await startApplication(home, screen)
     await pause(settleMs)
-    // As when the person is in another program. A caret that blinks is painted twice a second.
+    // Takes the focus away, as if the person used another program. A blinking caret is painted twice a second.
     await page.evaluate('document.activeElement.blur()')
     const without = await idleShare(home)
     await page.evaluate(`tarquen.clock({ op: 'start-timer', seconds: 3600 })`)

@@ -1,12 +1,12 @@
 import type { Measure, Screen } from '../measurement'
 import { startApplication, withHome } from '../running'
 
-/** What a page waits for an answer of the main process. */
+/** Measures how long a page waits for an answer of the main process. */
 export const measure: Measure = async screen => [
   {
     name: 'One request and its answer',
     unit: 'ms',
-    // An empty text is answered at once: what remains is the way there and back, with every check.
+    // An empty text is answered at once: what remains is the transfer in both directions, with every check.
     runs: await timesOf("tarquen.copyText('')", { repeat: 200, screen }),
     aim: 0.3,
   },
@@ -18,7 +18,7 @@ export const measure: Measure = async screen => [
   },
 ]
 
-/** Pages see time in coarse steps, so each run measures several calls. */
+/** A page's clock has coarse steps, so each run measures several calls. */
 function timesOf(
   call: string,
   { repeat, screen, script }: { repeat: number; screen: Screen; script?: string },
@@ -27,7 +27,7 @@ function timesOf(
     const { page, stop } = await startApplication(home, screen, { script })
     const runs = await page.evaluate<number[]>(`(async () => {
       const runs = []
-      // The first one isn't counted: both sides still compile what they run.
+      // The first run isn't counted: both sides still compile their code.
       for (let run = 0; run < 16; run++) {
         const start = performance.now()
         for (let i = 0; i < ${repeat}; i++) await ${call}

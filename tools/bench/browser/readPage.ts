@@ -6,7 +6,7 @@ import { root } from '../../root.mjs'
 import type { Measure } from '../measurement'
 import { startApplication, withHome } from '../running'
 
-/** From an engine's call to its answer, through the tool server. */
+/** Measures the time from an engine's call to its answer, through the tool server. */
 export const measure: Measure = screen =>
   withHome(async home => {
     const env = { TARQUEN_CLAUDE_BIN: join(root, 'test/fakes/claude/claude.js'), FAKE_CLAUDE: home }
@@ -33,10 +33,10 @@ export const measure: Measure = screen =>
     }
   })
 
-// What follows runs in the page, and can use nothing else of this file.
+// The code below runs in the page, and can't use anything else in this file.
 declare const tarquen: import('../../../bridge/page').Bridge
 
-/** Its engine is told how to start the tool server. */
+/** Runs a turn, because its engine is told how to start the tool server. */
 const firstTurn = () =>
   new Promise<void>(resolve => {
     tarquen.onChatEvent(({ type }) => (type === 'end' || type === 'error') && resolve())

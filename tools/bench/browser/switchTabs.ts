@@ -4,7 +4,10 @@ import { startFakeSite } from '../../../test/fakes/site'
 import type { Measure } from '../measurement'
 import { startApplication, withHome } from '../running'
 
-/** Among twelve loaded tabs, from the click to the frame in which the strip shows what the main process has done. */
+/**
+ * Measures the time from a click on one of twelve loaded tabs to the frame in which the strip shows what the main
+ * process has done.
+ */
 export const measure: Measure = screen =>
   withHome(async home => {
     mkdirSync(join(home, '.tarquen'))
@@ -23,7 +26,7 @@ export const measure: Measure = screen =>
     }
   })
 
-// What follows runs in the page, and can use nothing else of this file.
+// The code below runs in the page, and can't use anything else in this file.
 declare const tarquen: import('../../../bridge/page').Bridge
 // biome-ignore lint/suspicious/noExplicitAny: tools are compiled without the types of a page
 declare const window: any

@@ -31,7 +31,9 @@ const talk = {
 }
 const job = { problem: text(500), sourceThreadId: 't1', target: 'desktop', kind: 'fix' } as unknown as Job
 
-/** What a model reads that is asked once, outside of a chat, each with as much around the request as it gets at most. */
+/**
+ * The texts that a model gets for a single question outside of a chat, each with the longest context that it can have.
+ */
 const texts: Record<string, [text: string, aim: number]> = {
   'A mission in a document': [
     missionBlockAgentPrompt({

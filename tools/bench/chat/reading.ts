@@ -9,14 +9,14 @@ interface Read {
 
 const rounds = 3
 
-/** What a person feels in a chat of 5,000 messages. */
+/** Measures what a person notices in a chat of 5,000 messages. */
 export const measure: Measure = async screen => {
   const module = 'test/page/bench/reading.tsx'
   const read: Read[] = []
   for (let round = 0; round < rounds; round++)
     read.push(await callInPage<Read>(module, 'measureReading', screen))
   const jumped = Math.max(...read.map(({ jumped }) => jumped))
-  // Places on a screen are whole pixels.
+  // Positions on a screen are whole pixels, so one pixel is allowed.
   if (jumped > 1) throw new Error(`Text that was being read jumped by ${jumped} pixels.`)
   return [
     {

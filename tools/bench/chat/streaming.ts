@@ -7,7 +7,7 @@ interface Streamed {
   keys: number[]
 }
 
-/** What a fast answer costs the rest of the chat: 2,000 words a second, below 500 messages. */
+/** Measures what a fast answer costs the rest of the chat: 2,000 words a second, below 500 messages. */
 export const measure: Measure = async screen => {
   const module = 'test/page/bench/streaming.tsx'
   const { otherRows, replyFrames, keys } = await callInPage<Streamed>(module, 'measureStreaming', screen)

@@ -1,7 +1,7 @@
 import type { Measure } from '../measurement'
 import { callInPage } from '../pageModule'
 
-/** The most that should go out with "Thanks!"; four characters are about one token. */
+/** The most characters that should be sent with "Thanks!". Four characters are about one token. */
 const AIMS: Record<string, number> = {
   'Claude: the first message': 10_000,
   'Claude: a later message': 100,

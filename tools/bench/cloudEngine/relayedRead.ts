@@ -9,7 +9,7 @@ import { startApplication, withHome } from '../running'
 
 const reads = 40
 
-/** From the backend's request in the stream until the result is back there. */
+/** Measures the time from the backend's request in the stream until it has the result. */
 export const measure: Measure = screen =>
   withHome(async home => {
     const cwd = join(home, 'project')
@@ -37,7 +37,7 @@ export const measure: Measure = screen =>
     return [{ name: 'A relayed read, there and back', unit: 'ms', runs: backend.runs, aim: 10 }]
   })
 
-/** Its one turn asks for the same file again and again. */
+/** Starts a backend whose only turn asks for the same file again and again. */
 async function startReadingBackend() {
   const runs: number[] = []
   let stream: ServerResponse
@@ -65,7 +65,7 @@ async function startReadingBackend() {
     else stream.destroy()
   })
   await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
-  // Under this name the application takes it for the cloud, and relays tools.
+  // With this address, the application takes the server for the cloud, and relays tools.
   return {
     url: `http://0.0.0.0:${(server.address() as AddressInfo).port}`,
     runs,

@@ -11,7 +11,7 @@ import { withHome } from '../running'
 
 const rounds = 7
 
-/** What automatic syncing does after every edit and tick, in the largest folder that it takes. */
+/** Measures what automatic syncing does after every edit and tick, in the largest folder that it accepts. */
 export const measure: Measure = () =>
   withHome(async home => {
     const backend = await startFakeBackend()
@@ -34,7 +34,7 @@ export const measure: Measure = () =>
       const start = performance.now()
       if (await engine.hasLocalChanges(target)) throw new Error(error ?? 'An unchanged folder has changes.')
       checks.push(performance.now() - start)
-      // The monitor hears of the last stretch only at its next turn.
+      // The monitor records the last stretch only at its next turn.
       await new Promise(resolve => setTimeout(resolve, 2))
       delay.disable()
       stalls.push(delay.max / 1e6)

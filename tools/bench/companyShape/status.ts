@@ -12,7 +12,7 @@ const kinds = [
   ...FEEDBACK_LANE_SEQUENCE.map(lane => `lane-packet-${lane}`),
 ]
 
-/** The team hub asks when it opens, and then every minute. */
+/** Measures a request that the team hub makes when it opens, and then every minute. */
 export const measure: Measure = () =>
   withHome(async root => {
     mkdirSync(join(root, 'nuvro/runs'), { recursive: true })

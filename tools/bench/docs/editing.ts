@@ -8,7 +8,7 @@ interface Edited {
 
 const rounds = 3
 
-/** What a person feels in a markdown document of 1 MB. */
+/** Measures what a person notices in a markdown document of 1 MB. */
 export const measure: Measure = async screen => {
   const edited: Edited[] = []
   for (let round = 0; round < rounds; round++)

@@ -14,7 +14,7 @@ const engines = {
 const rounds = 5
 const words = 8000
 
-/** What an answer of 2,000 words a second costs the main process, and how late its end reaches the page. */
+/** Measures what an answer of 2,000 words a second costs the main process, and how late its end reaches the page. */
 export const measure: Measure = async screen => [
   ...(await streamed('Claude Code', 'startLocalChat', screen)),
   ...(await streamed('Codex', 'startCodexChat', screen)),
@@ -28,7 +28,7 @@ const streamed = (engine: string, start: string, screen: Screen, aim = 25): Prom
     const delays: number[] = []
     for (let round = 0; round < rounds; round++) {
       const [before, began] = [processorMs(pid), Date.now()]
-      // The engine's last word is the time at which it said so.
+      // The engine's last word is the time at which it was sent.
       const delay = await page.evaluate<number>(`new Promise((resolve, reject) => {
         const requestId = crypto.randomUUID()
         let delay

@@ -5,7 +5,7 @@ import { startApplication, withHome } from '../running'
 
 const rounds = 7
 
-/** From the key to the frame that has the rows. */
+/** Measures the time from the key press to the frame that shows the rows. */
 const OPEN_AND_CLOSE = `(async () => {
   const frame = () => new Promise(requestAnimationFrame)
   const find = selector => document.querySelector(selector)
@@ -22,7 +22,10 @@ const OPEN_AND_CLOSE = `(async () => {
   return took
 })()`
 
-/** The picker opens from what the window knows. The engines here would keep it waiting, and leave a trace when run. */
+/**
+ * The picker must open with what the window already knows. The engines here would delay it, and leave a trace if they
+ * were run.
+ */
 export const measure: Measure = screen =>
   withHome(async home => {
     const [program, trace, garden] = [join(home, 'codex'), join(home, 'was-started'), join(home, 'garden')]
@@ -30,7 +33,7 @@ export const measure: Measure = screen =>
     const project = { id: 'p', kind: 'local', name: 'Garden', path: garden, addedAt: 1 }
     writeFileSync(join(home, '.tarquen/projects.json'), JSON.stringify([project]))
     writeFileSync(program, `#!/bin/sh\ntouch '${trace}'\nexec sleep 30\n`, { mode: 0o755 })
-    // Codex goes by its bare name, so that nobody knows yet whether it is there.
+    // Codex is given only by name, so that nobody knows yet whether it is installed.
     const env = {
       TARQUEN_CLAUDE_BIN: program,
       TARQUEN_CODEX_BIN: 'codex',

@@ -44,7 +44,7 @@ function write(file: string, content: unknown): void {
   writeFileSync(file, JSON.stringify(content))
 }
 
-// What follows runs in the page, and can use nothing else of this file.
+// The code below runs in the page, and can't use anything else in this file.
 // biome-ignore lint/suspicious/noExplicitAny: tools are compiled without the types of a page
 declare const document: any
 declare const KeyboardEvent: new (type: string, init: object) => object
@@ -54,7 +54,7 @@ function frame() {
   return new Promise<void>(resolve => requestAnimationFrame(resolve))
 }
 
-/** With all its pages. */
+/** Opens the feed and loads all its pages. */
 async function open() {
   while (!document.querySelector('[aria-label="Message"]')) await frame()
   document.querySelector('[data-feed-launcher]').click()
@@ -66,7 +66,9 @@ async function open() {
   while (!document.querySelector('#card-c0')) await frame()
 }
 
-/** React leaves on each element the props with which it last drew it. */
+/**
+ * Returns the share of cards that were drawn again. React stores on each element the props with which it last drew it.
+ */
 async function redrawn() {
   const others = [...document.querySelectorAll('.feed-card')].slice(1)
   const key = Object.keys(others[0]).find(name => name.startsWith('__reactProps'))!

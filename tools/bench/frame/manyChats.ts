@@ -7,7 +7,7 @@ import { startApplication, withHome } from '../running'
 const projects = 200
 const chatsEach = 50
 
-/** What a person feels with 200 projects and 10,000 chats. */
+/** Measures what a person notices with 200 projects and 10,000 chats. */
 export const measure: Measure = screen =>
   withHome(async home => {
     writeProjects(home)
@@ -28,7 +28,7 @@ export const measure: Measure = screen =>
     }
   })
 
-// What follows runs in the page, and can use nothing else of this file.
+// The code below runs in the page, and can't use anything else in this file.
 declare const tarquen: import('../../../bridge/page').Bridge
 // biome-ignore lint/suspicious/noExplicitAny: tools are compiled without the types of a page
 declare const document: any
@@ -38,7 +38,10 @@ function frame() {
   return new Promise<void>(resolve => requestAnimationFrame(resolve))
 }
 
-/** The first search reads every chat. Meanwhile, and during the others, a request that costs nothing is timed. */
+/**
+ * Times searches, of which the first one reads every chat. During all of them, it also times a request that costs
+ * nothing.
+ */
 async function search() {
   const timeOf = async (work: Promise<unknown>) => {
     const start = performance.now()
@@ -82,7 +85,7 @@ async function scroll() {
   return frames
 }
 
-/** From the click to the frame that has the other chat's messages. */
+/** Measures the time from the click to the frame that shows the other chat's messages. */
 async function switchChats() {
   const runs: number[] = []
   for (const row of [...document.querySelectorAll('[data-thread-id]')].slice(0, 20)) {

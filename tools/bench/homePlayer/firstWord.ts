@@ -6,7 +6,7 @@ import { startApplication, withHome } from '../running'
 
 const turns = 15
 
-/** The helper's first word is the time at which it said it. */
+/** Measures how long the helper's first word takes to the page: the word is the time at which it was sent. */
 export const measure: Measure = screen =>
   withHome(async home => {
     const folder = join(home, 'stand-ins')
@@ -36,7 +36,7 @@ export const measure: Measure = screen =>
       )
     }
 
-    // The weights grow to their real size, which asks for a new load check.
+    // The model's file is enlarged to its real size, so that the model is checked again.
     const { HF_HUB_CACHE: hub } = olni.env
     truncateSync(join(hub, readdirSync(hub)[0]!, 'blobs/model.safetensors'), 2 * 1024 ** 3)
     const waits = (await page.evaluate(`(async () => {

@@ -5,7 +5,10 @@ import { startApplication, withHome } from '../running'
 
 const rounds = 7
 
-/** From the press in the sidebar to the frame that has the events, and back to where the window was. */
+/**
+ * Measures the time from the click in the sidebar to the frame that shows the events, and goes back to the previous
+ * view.
+ */
 const OPEN_AND_LEAVE = `(async () => {
   const frame = () => new Promise(requestAnimationFrame)
   const find = selector => document.querySelector(selector)
@@ -21,7 +24,7 @@ const OPEN_AND_LEAVE = `(async () => {
   return took
 })()`
 
-/** The first opening saves the calendar. Then the backend is gone, so what shows can only come from the disk. */
+/** The first opening saves the calendar. Then the backend is stopped, so the events can only come from the disk. */
 export const measure: Measure = screen =>
   withHome(async home => {
     layDemoHome(home)

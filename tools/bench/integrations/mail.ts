@@ -6,7 +6,7 @@ import type { Measure } from '../measurement'
 import { callInPage } from '../pageModule'
 import { withHome } from '../running'
 
-/** Each is repeated to 5 MB. A pattern that backtracks would take many seconds over one of them. */
+/** Each text is repeated to 5 MB. A pattern that backtracks would take many seconds for one of them. */
 const HOSTILE = [
   '<',
   '<a ',
@@ -49,7 +49,7 @@ export const measure: Measure = async screen => {
   ]
 }
 
-/** From a cache in which every view is full. */
+/** Reads mail from a cache in which every view is full. */
 async function readSavedCopies(home: string, times: number): Promise<number[]> {
   const guard = { cacheOwner: async () => 'a'.repeat(64) }
   const { googleMailCache: cache } = createGoogleCaches({ home, guard, ...createFileQueue() })

@@ -8,7 +8,7 @@ import { withHome } from '../running'
 const fileCount = 5000
 const rounds = 5
 
-/** A whole tick whose tool and engine answer at once. */
+/** Measures a whole tick. The tool and the engine answer at once. */
 export const measure: Measure = () =>
   withHome(async home => {
     const script = await buildScript(join(home, 'app'), 'scripts/member-operate.ts')

@@ -4,7 +4,7 @@ import type { Measure } from '../measurement'
 const facts = { member: 'ana', sourceRoot: '/garden', cwd: '/garden/.worktrees/ana', wallSeconds: 900 }
 const handoff = { id: 'h1', from: 'bo', ask: 'Water the beans' }
 
-/** What the engine of a teammate's run reads at its start. */
+/** Measures the texts that the engine of a teammate's run reads at its start. */
 export const measure: Measure = async () =>
   Object.entries({
     'A tick': facts,

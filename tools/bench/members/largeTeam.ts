@@ -15,7 +15,10 @@ export const measure: Measure = async screen => {
   ]
 }
 
-/** From the page's question to its answer. Requests sent meanwhile show how long the main process is held. */
+/**
+ * Measures the time from the page's request to its answer. Requests sent meanwhile show how long the main process is
+ * blocked.
+ */
 const listTeam = (screen: Parameters<Measure>[0], haveWorked: boolean) =>
   withHome(async home => {
     const path = join(home, 'garden')
@@ -60,7 +63,7 @@ export function writeMember(project: string, slug: string) {
   })
 }
 
-/** Ten wakes, of which the newest has to be found. */
+/** Writes ten wakes, of which the newest has to be found. */
 function writeLoop(project: string, slug: string) {
   const wake = JSON.stringify({ decision: 'tick', reason: 'active_goal', created_at: '2026-01-01T08:00:00Z' })
   const wakes = Array.from({ length: 10 }, (_, day) => [`nuvro/runs/member-wake-${slug}-${day}.json`, wake])

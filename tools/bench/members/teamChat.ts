@@ -6,7 +6,7 @@ import { writeMember } from './largeTeam'
 
 const rounds = 5
 
-/** From the view's first paint until the teammates stand in the sidebar. */
+/** Measures the time from the view's first paint until the teammates are in the sidebar. */
 export const measure: Measure = screen =>
   withHome(async home => {
     const path = join(home, 'garden')

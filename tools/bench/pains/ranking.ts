@@ -18,7 +18,7 @@ const KINDS = [
   'desktop_view_shown',
 ]
 
-/** The daily report runs in the main process, a minute and a half into the person's work. */
+/** Measures the daily report, which runs in the main process a minute and a half after the person has begun to work. */
 export const measure: Measure = () =>
   withHome(async dataFolder => {
     await fill(join(dataFolder, 'telemetry.jsonl'), (ts, n) => ({
@@ -42,7 +42,7 @@ export const measure: Measure = () =>
       const delay = monitorEventLoopDelay({ resolution: 1 })
       delay.enable()
       if ((await finder.run()).pains.length < 5) throw new Error('The pains were not found.')
-      // The monitor hears of the last stretch only at its next turn.
+      // The monitor records the last stretch only at its next turn.
       await pause(2)
       delay.disable()
       stalls.push(delay.max / 1e6)

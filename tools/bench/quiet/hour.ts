@@ -1,4 +1,4 @@
-/** What goes on in a window that is left alone in views that look for news, after each view was opened once. */
+/** Measures what happens while nobody uses a window, in views that look for news, after each view was opened once. */
 import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import { readFileSync, writeFileSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
@@ -10,7 +10,7 @@ import { startDemo } from '../../../test/fakes/demo/start'
 import type { Measure } from '../measurement'
 import { startApplication, withHome } from '../running'
 
-/** What the opening of the views has set off is over by then. */
+/** After this long, everything that opening the views has started is over. */
 const settleMs = MINUTE_MS / 2
 const sampleMs = MINUTE_MS
 const leftOpen = ['Team', 'Inbox', 'Element']
@@ -65,7 +65,7 @@ function line(name: string, unit: 'requests' | 'programs', what: string[]) {
   }
 }
 
-/** A module that makes Node.js write down each program that it starts. */
+/** Writes a module with which Node.js records each program that it starts. */
 function noting(home: string, log: string): string {
   const file = join(home, 'noteStarted.cjs')
   writeFileSync(
@@ -81,16 +81,16 @@ ChildProcess.prototype.spawn = function (options) {
   return file
 }
 
-// Runs in the page, and can use nothing else of this file.
+// The code below runs in the page, and can't use anything else in this file.
 // biome-ignore lint/suspicious/noExplicitAny: tools are compiled without the types of a page
 declare const document: any
 
-/** Every view in turn, or the one with that name. */
+/** Opens every view in turn, or only the one with this name. */
 async function openViews(name?: string) {
   const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
   const items = () => [...document.querySelectorAll('[data-surface-switcher-menu] button')]
   for (let place = 0, views = 1; place < views; place++) {
-    // It closes again when the window loses the focus.
+    // The menu closes again if the window loses the focus.
     while (items().length === 0) {
       document.querySelector('[data-surface-switcher]')?.click()
       await wait(300)

@@ -7,7 +7,7 @@ import { withHome } from '../running'
 
 const rounds = 31
 
-/** What the frame costs a script that has nothing to do. */
+/** Measures what the common frame of all scripts costs, with a script that does nothing. */
 export const measure: Measure = () =>
   withHome(async folder => {
     const script = await buildSampleScript(folder)

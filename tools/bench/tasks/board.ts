@@ -22,7 +22,7 @@ export const measure: Measure = screen =>
     }
   })
 
-// What follows runs in the page, and can use nothing else of this file.
+// The code below runs in the page, and can't use anything else in this file.
 // biome-ignore lint/suspicious/noExplicitAny: tools are compiled without the types of a page
 declare const document: any
 declare const requestAnimationFrame: (then: () => void) => void
@@ -33,7 +33,7 @@ function frame() {
 
 async function open() {
   const link = (view: string) => document.querySelector(`[data-sidebar-nav="${view}"]`)
-  // The window goes to its first place once it has read the projects.
+  // The window opens its first view only once it has read the projects.
   while (!document.querySelector('[aria-label="Message"]')) await frame()
   const runs: number[] = []
   while (runs.length < 5) {

@@ -24,7 +24,10 @@ export const measure: Measure = screen =>
     ]
   })
 
-/** From the step to the hub until all rows are painted. The hub is a hidden surface, so the page's own workbench goes there. */
+/**
+ * Measures the time from opening the hub until all rows are painted. The hub is normally switched off and has no link,
+ * so the page's own workbench opens it.
+ */
 const OPENINGS = `(async () => {
   const frame = () => new Promise(requestAnimationFrame)
   const rows = () => document.querySelectorAll('[data-team-hub-sim-row]').length

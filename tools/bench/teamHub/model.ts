@@ -5,14 +5,14 @@ import type { Measure } from '../measurement'
 const rounds = 25
 const statuses = ['open', 'claimed', 'review', 'blocked', 'done', 'done']
 
-/** The hub's views build the model anew whenever a task changes. */
+/** Measures building the hub's model, which its views do again whenever a task changes. */
 export const measure: Measure = async () => {
   const team = Array.from({ length: 100 }, (_, number) => aMember(`member-${number}`, { role: 'Gardener' }))
   const missions = team.map(({ slug }) =>
     aMission({ id: slug, owner: slug, objective: `Keep the bed of ${slug}` }),
   )
   const tasks = Array.from({ length: 5000 }, (_, number) => taskOf(number, team[number % team.length]!.slug))
-  // As it comes from the file, not as pieces of text that this program has joined.
+  // The texts are parsed, as if they came from the file. None consists of pieces that this program has joined.
   const hub: Hub = JSON.parse(JSON.stringify({ team, missions, tasks }))
   const runs = Array.from({ length: rounds }, () => {
     const start = performance.now()

@@ -5,7 +5,7 @@ import { isoFileStamp } from '../../../src/lib/base/text/timeTexts'
 import { readTeamLoopPulse } from '../../../src/lib/teamHub/activity/loopPulse'
 import type { Measure } from '../measurement'
 
-/** The team's views ask for the pulse every minute, also of a project whose runs were never pruned. */
+/** Measures the pulse, for which the team's views ask every minute, in a project whose runs were never pruned. */
 export const measure: Measure = async () => {
   const root = mkdtempSync(join(tmpdir(), 'bench-pulse-'))
   try {

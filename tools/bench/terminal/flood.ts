@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Measure } from '../measurement'
 import { startApplication, withHome } from '../running'
 
-/** Typing in one terminal while another prints 50 MB. */
+/** Measures typing in one terminal while another prints 50 MB. */
 export const measure: Measure = screen =>
   withHome(async home => {
     const path = join(home, 'project')
@@ -25,7 +25,7 @@ export const measure: Measure = screen =>
     }
   })
 
-// What follows runs in the page, and can use nothing else of this file.
+// The code below runs in the page, and can't use anything else in this file.
 declare const tarquen: import('../../../bridge/page').Bridge
 // biome-ignore lint/suspicious/noExplicitAny: tools are compiled without the types of a page
 declare const window: any

@@ -9,7 +9,7 @@ const starts = 6
 const rounds = 15
 const chats = 10_000
 
-/** What a person waits for in a project with 10,000 chats, one of them a megabyte long. */
+/** Measures how long a person waits in a project with 10,000 chats, one of them a megabyte long. */
 export const measure: Measure = screen =>
   withHome(async home => {
     writeChats(join(home, '.tarquen/threads/p1'))
@@ -28,7 +28,7 @@ export const measure: Measure = screen =>
     const saves = await timesOf(page, 'tarquen.saveThread(thread)')
     await stop()
     return [
-      // The very first one makes the index.
+      // The first start isn't counted, because it makes the index.
       { name: 'First screenful of 10,000 chats', unit: 'ms', runs: screenfuls.slice(1), aim: 50 },
       { name: 'All of them, meanwhile', unit: 'ms', runs: firstLists.slice(1), aim: 250 },
       { name: 'The same again', unit: 'ms', runs: lists, aim: 30 },

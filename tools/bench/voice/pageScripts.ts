@@ -7,7 +7,7 @@ import { runPageAction } from '../../../src/lib/voice/browser/runPageAction'
 import { frontBrowser, launchPageBrowser } from '../../../test/fakes/mac/frontBrowser'
 import type { Measure } from '../measurement'
 
-/** Ten elements. */
+/** Returns ten elements. */
 const card = (
   _: unknown,
   number: number,
@@ -15,7 +15,7 @@ const card = (
   <a href="/${number}">More ${number}</a><button type="button">Open ${number}</button>
   <label>Note ${number} <input required></label><ul><li>Point</ul></section>`
 
-/** Those that look at every element of their kind. No name fits exactly, which would end a search early. */
+/** The actions that look at every element of a kind. No name matches exactly, which would end a search early. */
 const KINDS: PageActionKind[] = [
   'browser_viewport_context',
   'browser_viewport_text_summary',
@@ -39,7 +39,7 @@ export const measure: Measure = async () => {
     await page.setContent(`<base href="https://shop.example/">${Array.from({ length: 1000 }, card).join('')}`)
     const browser = frontBrowser(page)
     let lastRunMs = 0
-    // The page script is the last thing that an action runs.
+    // An action runs the page script last, so the last run is the one to measure.
     const machine = { platform: 'darwin', program: (name: string) => name } as unknown as Machine
     const mac = createMac(machine, async (_program, args) => {
       const start = performance.now()

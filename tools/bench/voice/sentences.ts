@@ -2,10 +2,10 @@ import { sum } from '../../../src/lib/base/statistics'
 import { parseVoiceDesktopAction } from '../../../src/lib/voice/intent/parseVoiceDesktopAction'
 import type { Measure } from '../measurement'
 
-/** Talk for the chat is the slow case: every parser tries it. */
+/** A sentence for the chat is the slow case: every parser tries it. */
 const talk = 'can you look at why the build of the pricing page has become so slow since last week'
 
-/** Each starts many phrasings, over and over, and ends none. */
+/** Each of these begins many phrases, again and again, and completes none. */
 const hostile = [
   'set the ',
   'set a field to put b in the ',

@@ -8,7 +8,7 @@ import type { Measure, Measurement, Screen } from '../measurement'
 import { processorMs } from '../processor'
 import { startApplication, withHome } from '../running'
 
-/** By then the work that waits for the first paint is over. */
+/** After this long, the work that waits for the first paint is over. */
 const SETTLE_MS = 15_000
 const ROUND_MS = 5000
 
@@ -24,7 +24,10 @@ const SHOWPIECES: Record<string, View> = {
   'The world': { startView: '', opener: '[data-sidebar-nav="world"]', shown: '.world-portrait' },
 }
 
-/** What all processes take while the window is minimised, beside an empty chat: the browser never rests wholly. */
+/**
+ * Measures what all processes use while the window is minimised, compared with an empty chat, because the browser is
+ * never completely idle.
+ */
 export const measure: Measure = async screen => {
   if (process.platform !== 'linux') return []
   const runsOf = (view: View) => withHome(home => whileHidden(home, screen, view))

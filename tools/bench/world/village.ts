@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import type { Measure } from '../measurement'
 import { startApplication, withHome } from '../running'
 
-/** Holds a key down, so that every frame is drawn anew, and answers how long each took. */
+/** Holds a key down, so that every frame is drawn anew, and returns how long each frame took. */
 const WALK = `(async () => {
   const frame = () => new Promise(requestAnimationFrame)
   const found = async selector => {
