@@ -67,10 +67,10 @@ export function followNavigation(
   let sentTo: string | undefined
   let history = { currentIndex: 0, length: 0 }
   /** Reports about a document wait until the history has been read, so that listeners find it up to date. */
-  let told: Promise<unknown> = Promise.resolve()
+  let reported: Promise<unknown> = Promise.resolve()
   /** Settles when a refused navigation has ended. Until then, it would abort the next one. */
   let stopped: Promise<unknown> | undefined
-  const tell = (news: () => void) => void told.then(news)
+  const tell = (news: () => void) => void reported.then(news)
 
   const rules: RequestRules = {
     ...observer,
@@ -115,7 +115,7 @@ export function followNavigation(
     const explained = new Promise<void>(resolve => {
       explain = resolve
     })
-    told = told.then(async () => {
+    reported = reported.then(async () => {
       const isKnown = known[0] !== loadFailure()[0]
       if (!isKnown) await Promise.race([explained, sleep(LONGEST_EXPLANATION_MS, undefined, { ref: false })])
       const reason = (!isKnown && (await certificateFailure(page))) || known
@@ -221,7 +221,7 @@ export function followNavigation(
       const { currentIndex, entries } = await page.send('Page.getNavigationHistory')
       history = { currentIndex, length: entries.length }
     }
-    told = told.then(async () => {
+    reported = reported.then(async () => {
       // The browser refuses this for a moment while it replaces one document with the next.
       for (let pause = 1; pause <= LONGEST_PAUSE_MS; pause *= 2)
         if (

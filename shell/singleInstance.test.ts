@@ -48,8 +48,8 @@ function application() {
 }
 
 function lines(copy: ChildProcess) {
-  const told = on(createInterface({ input: copy.stdout! }), 'line')
-  return async () => JSON.parse((await told.next()).value[0])
+  const output = on(createInterface({ input: copy.stdout! }), 'line')
+  return async () => JSON.parse((await output.next()).value[0])
 }
 
 test('of copies started in the same moment one runs, and it hears what the others were started with', async () => {

@@ -297,7 +297,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     if (size.width === this.#contentSize.width && size.height === this.#contentSize.height) return
     this.#contentSize = size
     // The code that arranges views needs the event at once, and the new size with it.
-    void this.#place.refresh().then(told => told.includes('resize') || this.emit('resize'))
+    void this.#place.refresh().then(events => events.includes('resize') || this.emit('resize'))
   }
 
   #focusMoved(holder: object, focused: boolean) {

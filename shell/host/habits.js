@@ -184,14 +184,14 @@
   function followTyping() {
     const TELL_EVERY_MS = 200
     let altAlone = false
-    let told = Number.NEGATIVE_INFINITY
+    let lastReport = Number.NEGATIVE_INFINITY
     /** @param {KeyboardEvent} event */
     const down = ({ key, ctrlKey, shiftKey, metaKey, isTrusted, timeStamp }) => {
       if (!isTrusted) return
       altAlone = key === 'Alt' && !ctrlKey && !shiftKey && !metaKey
       const types = (key.length === 1 || ['Backspace', 'Dead', 'Process'].includes(key)) && !metaKey
-      if (!types || timeStamp - told < TELL_EVERY_MS) return
-      told = timeStamp
+      if (!types || timeStamp - lastReport < TELL_EVERY_MS) return
+      lastReport = timeStamp
       notify('typing')
     }
     const forgetAlt = () => {
@@ -222,11 +222,11 @@
   }
 
   function followPointer() {
-    let told = ''
+    let lastAddress = ''
     /** @param {string} address */
     const over = address => {
-      if (address !== told) notify('hover', address)
-      told = address
+      if (address !== lastAddress) notify('hover', address)
+      lastAddress = address
     }
     addEventListener('pointerover', event => over(linkOf(event)?.href ?? ''), { capture: true })
     addEventListener('pointerout', event => event.relatedTarget ?? over(''), { capture: true })
@@ -254,15 +254,15 @@
 
   /** Reports the page's title. The browser does so only now and then. */
   function followTitle() {
-    let told = ''
+    let lastTitle = ''
     const observer = new MutationObserver(() => {
       // While the page loads, its root and its head appear one after the other.
       if (document.documentElement) observer.observe(document.documentElement, { childList: true })
       if (document.head)
         observer.observe(document.head, { characterData: true, childList: true, subtree: true })
-      if (!document.title || document.title === told) return
-      told = document.title
-      notify('title', told)
+      if (!document.title || document.title === lastTitle) return
+      lastTitle = document.title
+      notify('title', lastTitle)
     })
     observer.observe(document, { childList: true })
   }

@@ -17,14 +17,14 @@ export interface MacHelper {
  * Starts a script. It may call `tell(message)` and `observe(center, name, listener)`, make `receiver` the target of
  * menu items (action "chosen:", which sends the item's tag), and define `hear(message)`.
  */
-export function startMacHelper<Message>(script: string, told: (message: Message) => void): MacHelper {
+export function startMacHelper<Message>(script: string, onMessage: (message: Message) => void): MacHelper {
   const child = spawn('osascript', ['-l', 'JavaScript', '-e', [BEFORE, script, AFTER].join('\n')], {
     stdio: ['pipe', 'pipe', 'ignore'],
   })
   const ended = new Promise<void>(resolve => child.on('error', () => resolve()).on('close', () => resolve()))
   // `ended` above already reports that the script has ended.
   child.stdin.on('error', () => {})
-  createInterface({ input: child.stdout }).on('line', line => told(JSON.parse(line)))
+  createInterface({ input: child.stdout }).on('line', line => onMessage(JSON.parse(line)))
   for (const handle of [child, child.stdin as Socket, child.stdout as Socket]) handle.unref()
   return {
     send: message => void child.stdin.write(`${inAscii(JSON.stringify(message))}\n`),

@@ -25,7 +25,7 @@ export async function fixWorkerAtWork() {
   const fleet = await loadFleet(fakeCliRoot)
 
   async function work(job: Job, { at, built, flown }: Meddling = {}) {
-    const told: Progress[] = []
+    const reports: Progress[] = []
     const runDispatchFlight: Fleet['runDispatchFlight'] = async options => {
       const verify = options.verifier as (command: string, checkout: string) => unknown
       const result = await fleet.runDispatchFlight({
@@ -44,11 +44,11 @@ export async function fixWorkerAtWork() {
       fleet: { ...fleet, runDispatchFlight },
       isOwnerAlive: () => true,
       report(progress) {
-        told.push(progress)
+        reports.push(progress)
         at?.(progress)
       },
     })
-    return { outcome, told }
+    return { outcome, reports }
   }
 
   function moveMain(): void {

@@ -19,7 +19,7 @@ export async function fakeHomePlayer() {
 export async function playerAtWork(options: Partial<HomePlayerOptions> = {}) {
   const olni = await fakeHomePlayer()
   const runtimeDir = join(temporaryFolder(), 'home-player')
-  const told: HomePlayerStatus[] = []
+  const statuses: HomePlayerStatus[] = []
 
   /** As the next start of the application would make it. */
   function newPlayer() {
@@ -29,7 +29,7 @@ export async function playerAtWork(options: Partial<HomePlayerOptions> = {}) {
       scriptPath: olni.scriptPath,
       revision: olni.env.TARQUEN_HOME_MODEL_REVISION,
       env: olni.env,
-      onStatus: status => void told.push(status),
+      onStatus: status => void statuses.push(status),
       ...options,
     })
     onTestFinished(async () => void (await Promise.all([made.cancel(), made.stopWarm()])))
@@ -46,7 +46,7 @@ export async function playerAtWork(options: Partial<HomePlayerOptions> = {}) {
     return player.status()
   }
 
-  return { ...olni, player, newPlayer, runtimeDir, told, setUp }
+  return { ...olni, player, newPlayer, runtimeDir, statuses, setUp }
 }
 
 export async function readyPlayer(options?: Partial<HomePlayerOptions>) {

@@ -23,7 +23,7 @@ export async function integrationsAtWork({
     })
   const logTelemetry = (kind: string, fields?: object) => void telemetry.push({ ...fields, kind })
   const { bridge, page, tarquen } = fakeBridge()
-  const told: unknown[] = []
+  const listings: unknown[] = []
 
   const areas = {
     launch: {
@@ -47,7 +47,9 @@ export async function integrationsAtWork({
     }),
     security: { bridge, isTrustedSender: () => true },
     projects: { readProjectsAsync: async () => projects },
-    notifications: { sources: { noteInboxSnapshot: async (listing: unknown) => void told.push(listing) } },
+    notifications: {
+      sources: { noteInboxSnapshot: async (listing: unknown) => void listings.push(listing) },
+    },
   } as unknown as Areas
   const googleSession = assembleGoogleSession(areas)
   const { googleSessionGuard, googleProjectContext } = googleSession
@@ -63,7 +65,7 @@ export async function integrationsAtWork({
   return {
     ...integrations,
     ...googleSession,
-    ...{ backend, home, opened, page, requestsTo, signIn, tarquen, telemetry, told },
+    ...{ backend, home, opened, page, requestsTo, signIn, tarquen, telemetry, listings },
 
     /** Runs work as a Google action of whoever is signed in. */
     async guarded<Value>(work: () => Promise<Value>): Promise<Value> {

@@ -158,16 +158,16 @@ export function ambientFeature(needs: AmbientNeeds) {
   )
   bridge.handle(
     'ambientOutcomeTap',
-    ofLearning(async (store, told) => {
-      const answer = await store.tap(asText(told?.date), asText(told?.id), asText(told?.tap))
+    ofLearning(async (store, outcome) => {
+      const answer = await store.tap(asText(outcome?.date), asText(outcome?.id), asText(outcome?.tap))
       await built?.refreshReview()
       return answer
     }),
   )
   bridge.handle(
     'ambientOutcomeMissed',
-    ofLearning(async (store, told) =>
-      store.missed(asText(told?.date), asText(told?.sessionAt), told?.text, told?.previousLines),
+    ofLearning(async (store, missed) =>
+      store.missed(asText(missed?.date), asText(missed?.sessionAt), missed?.text, missed?.previousLines),
     ),
   )
 

@@ -8,12 +8,12 @@ function asking() {
   const { surface, pageOf } = browserAtWork()
   const window = Object.assign(new EventEmitter(), { isDestroyed: () => false }) as never as Page &
     EventEmitter
-  const told: string[] = []
+  const pushed: string[] = []
   const asks = tabAsksFeature({
     bridge: {
       handle() {},
       push: (_page: Page, name: string, ask?: { requestId: number }) =>
-        told.push(`${name.slice(9)} ${ask?.requestId ?? ''}`.trim()),
+        pushed.push(`${name.slice(9)} ${ask?.requestId ?? ''}`.trim()),
     } as never,
     isTrustedSender: () => true,
     windows: { accompany: ({ opened }) => opened?.({ webContents: window } as never, {}) },
@@ -27,11 +27,11 @@ function asking() {
     },
     logTelemetry() {},
   })
-  return { surface, pageOf, window, told, ...asks }
+  return { surface, pageOf, window, pushed, ...asks }
 }
 
 test('a yes holds for one origin and permission, a no is asked again, and a question ends with its page', async () => {
-  const { surface, pageOf, window, told, permissionGate: gate } = asking()
+  const { surface, pageOf, window, pushed, permissionGate: gate } = asking()
   const id = surface.openTab()!
   const tab = pageOf(id)
   const answers = vi.fn()
@@ -52,20 +52,20 @@ test('a yes holds for one origin and permission, a no is asked again, and a ques
   await surface.closeTab(id)
 
   expect(answers.mock.calls.flat()).toEqual([false, false, true, true, false, false])
-  expect(told).toEqual(
+  expect(pushed).toEqual(
     [1, 2, 3, 4].flatMap(request => [`PermissionAsk ${request}`, `PermissionClear ${request}`]),
   )
 })
 
 test('an engine’s sign-in shows its tab, and a page that was loaded anew hears what still waits', async () => {
-  const { surface, pageOf, window, told, permissionGate, loginGate, pageListens } = asking()
+  const { surface, pageOf, window, pushed, permissionGate, loginGate, pageListens } = asking()
   const [asked, other] = [surface.openTab('garden.example')!, surface.openTab('other.example')!]
   pageOf(asked).arrive('https://garden.example/login')
   permissionGate.handle(pageOf(other) as never, 'media', () => {}, {
     requestingUrl: 'https://other.example/',
   })
   void loginGate.ask(pageOf(asked) as never)
-  expect([surface.getState().activeTabId, told.splice(0)]).toEqual([
+  expect([surface.getState().activeTabId, pushed.splice(0)]).toEqual([
     asked,
     ['PermissionAsk 1', 'PanelOpen', 'LoginAsk 1'],
   ])
@@ -75,5 +75,5 @@ test('an engine’s sign-in shows its tab, and a page that was loaded anew hears
   window.emit('did-start-navigation')
   pageListens(window)
   pageListens(window)
-  expect(told).toEqual(['PermissionClear 1', 'PanelOpen', 'LoginAsk 1'])
+  expect(pushed).toEqual(['PermissionClear 1', 'PanelOpen', 'LoginAsk 1'])
 })

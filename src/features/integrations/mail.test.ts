@@ -18,7 +18,7 @@ async function inboxAtWork() {
 }
 
 test('a hiccup gets a second try, and a failure the saved copy', async () => {
-  const { tarquen, backend, telemetry, told } = await inboxAtWork()
+  const { tarquen, backend, telemetry, listings } = await inboxAtWork()
   backend.next(LIST, failures.broken)
   const live = await tarquen.getInboxSnapshot({ ...mine, limit: 1 })
   const messages = [
@@ -29,7 +29,7 @@ test('a hiccup gets a second try, and a failure the saved copy', async () => {
     attempts: 2,
     firstErrorClass: 'upstream_5xx',
   })
-  expect(told).toMatchObject([{ view: 'inbox', total: 9 }])
+  expect(listings).toMatchObject([{ view: 'inbox', total: 9 }])
 
   const copy = {
     ok: true,

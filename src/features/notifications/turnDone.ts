@@ -44,7 +44,7 @@ export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: n
     const isOthers = (await needs.othersProjectIds()).includes(projectId)
     if (isOthers) return { shown: false, reason: 'of another account' }
     const { title, body, needsUser } = notice
-    const told = await center.emit({
+    const emitted = await center.emit({
       kind: 'turn-done',
       source: 'turn-done',
       title,
@@ -54,7 +54,7 @@ export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: n
       ttlMs: 48 * HOUR_MS,
       meta: { needsUser },
     })
-    if (!told.ok) return { shown: false, reason: told.error }
+    if (!emitted.ok) return { shown: false, reason: emitted.error }
     if (needsUser) bounceDock()
     logTelemetry('turn_done_notice', { needsUser, unseen: center.unreadCount() })
     return { shown: true, title }

@@ -7,9 +7,9 @@ type Heard = NonNullable<NightModeStatus['ambient']>
 type Line = Heard['lastLines'][number]
 
 export function ambientMicProblem(mic?: Heard['mic']): string {
-  const told = mic?.message?.trim()
-  if (mic?.status === 'transcription_error') return told || "Audio couldn't be transcribed. Please repeat."
-  return mic?.status === 'deaf' || mic?.status === 'restarting' ? told || "can't hear the mic" : ''
+  const message = mic?.message?.trim()
+  if (mic?.status === 'transcription_error') return message || "Audio couldn't be transcribed. Please repeat."
+  return mic?.status === 'deaf' || mic?.status === 'restarting' ? message || "can't hear the mic" : ''
 }
 
 export const isAmbientLive = (status?: NightModeStatus): boolean =>

@@ -57,15 +57,15 @@ export function createAmbientNuvro({ stream, config }: AmbientNuvroNeeds) {
           turn.request = request
           if (!inFlight.has(turn)) request.destroy()
         },
-        onEvent({ type, content, result, receipt: told }) {
+        onEvent({ type, content, result, receipt: newReceipt }) {
           if (!inFlight.has(turn)) return false
           if (type === 'text_delta' && typeof content === 'string') {
             streamed += content
             onDelta?.(content)
           } else if (type === 'result') {
             whole = textOf(result) || textOf(recordOf(result).result) || whole
-            receipt = told ?? (isRecord(result) ? (result.receipt ?? result) : receipt)
-          } else if (type === 'receipt') receipt = told
+            receipt = newReceipt ?? (isRecord(result) ? (result.receipt ?? result) : receipt)
+          } else if (type === 'receipt') receipt = newReceipt
           return true
         },
       })

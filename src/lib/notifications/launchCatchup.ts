@@ -41,11 +41,11 @@ export async function runNotificationCatchup(needs: CatchupNeeds) {
     const fingerprint = fingerprintOf(finding)
     if (fingerprint in seen) continue
     const dedupeKey = `catchup:${fingerprint}`
-    const told = await center
+    const emitted = await center
       .emit({ kind: 'catchup', source: 'catchup', title, body, dedupeKey, meta: { fingerprint, project } })
       // The next launch finds the failure again.
       .catch(() => null)
-    if (!told?.ok) continue
+    if (!emitted?.ok) continue
     seen[fingerprint] = now()
     findings.push({ fingerprint, title })
   }

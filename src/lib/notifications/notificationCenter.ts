@@ -55,22 +55,22 @@ export function createNotificationCenter(needs: NotificationCenterNeeds) {
   })
 
   async function emitNow(input: NoticeInput): Promise<EmitResult> {
-    const told = { ...input, source: input.source || 'app', title: input.title.trim() }
-    if (!told.title) return { ok: false, error: 'title_required' }
+    const notice = { ...input, source: input.source || 'app', title: input.title.trim() }
+    if (!notice.title) return { ok: false, error: 'title_required' }
 
-    const earlier = findRevisable(told)
+    const earlier = findRevisable(notice)
     if (earlier) {
       const { id, title, count } = await commit({
         ...earlier,
         count: earlier.count + 1,
         acceptedAt: now(),
-        body: told.body || earlier.body,
-        action: told.action ?? earlier.action,
+        body: notice.body || earlier.body,
+        action: notice.action ?? earlier.action,
       })
       return { ok: true, id, revised: true, count, title }
     }
-    const isAdmitted = admit(told.source)
-    const { id, title } = await commit(isAdmitted ? newRow(told) : mergeIntoDigest(told))
+    const isAdmitted = admit(notice.source)
+    const { id, title } = await commit(isAdmitted ? newRow(notice) : mergeIntoDigest(notice))
     return { ok: true, id, title, ...(!isAdmitted && { digest: true }) }
   }
 

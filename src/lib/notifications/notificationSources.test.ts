@@ -9,27 +9,27 @@ import { createNotificationCenter } from './notificationCenter'
 import { createNotificationSources } from './notificationSources'
 
 function listener() {
-  const told: string[] = []
+  const notices: string[] = []
   const emit = vi.fn(async ({ title, body }: NoticeInput) => {
-    told.push(body ? `${title}: ${body}` : title)
+    notices.push(body ? `${title}: ${body}` : title)
     return { ok: true as const, id: '', title }
   })
-  return { told, center: { emit, markReadWhere: async () => ({ ok: true, cleared: 0 }) } }
+  return { notices, center: { emit, markReadWhere: async () => ({ ok: true, cleared: 0 }) } }
 }
 
 test('only a rise of the inbox is news', async () => {
-  const { told, center } = listener()
+  const { notices, center } = listener()
   const sources = createNotificationSources(center)
   for (const total of [10, 12, 12, 11, 12]) {
     await sources.noteInboxSnapshot({ ok: true, view: 'inbox', total })
     await sources.noteInboxSnapshot({ ok: true, view: 'unread', total: 50 })
     await sources.noteInboxSnapshot({ ok: true, view: 'inbox', total: 50, isSearch: true })
   }
-  expect(told).toEqual(['2 new emails', '1 new email'])
+  expect(notices).toEqual(['2 new emails', '1 new email'])
 })
 
 test('replies and failed ticks are told once, however often they are read', async () => {
-  const { told, center } = listener()
+  const { notices, center } = listener()
   const sources = createNotificationSources(center)
   for (const replyAt of ['9:00', '9:00', '9:30']) {
     await sources.noteCrmDeskToday({
@@ -42,7 +42,7 @@ test('replies and failed ticks are told once, however often they are read', asyn
       receipt: { ok: false, status: 'stopped', receipt_path: '/c' },
     })
   }
-  expect(told).toEqual(['Ann replied', 'Someone replied', 'bo loop tick failed', 'Ann replied'])
+  expect(notices).toEqual(['Ann replied', 'Someone replied', 'bo loop tick failed', 'Ann replied'])
 })
 
 test('notices that the person before has left are put away at the start', async () => {
@@ -84,7 +84,7 @@ test('the next person hears nothing of the mail, contacts and events of the one 
 test('an event is told once when it is a quarter of an hour away', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const { told, center } = listener()
+  const { notices, center } = listener()
   const sources = createNotificationSources(center)
   const event = (summary: string, ms: number) => ({ summary, start: new Date(Date.now() + ms).toISOString() })
   sources.startSoonSweep()
@@ -95,9 +95,9 @@ test('an event is told once when it is a quarter of an hour away', async () => {
     { ...event('Day', 5), allDay: true },
   ]
   await sources.noteCalendarSnapshot({ ok: true, events })
-  expect(told).toEqual(['Soon: In 15 minutes.'])
+  expect(notices).toEqual(['Soon: In 15 minutes.'])
   await vi.advanceTimersByTimeAsync(600_000)
-  expect(told).toEqual(['Soon: In 15 minutes.', 'Later: In 10 minutes.'])
+  expect(notices).toEqual(['Soon: In 15 minutes.', 'Later: In 10 minutes.'])
 })
 
 test.each([
@@ -107,13 +107,13 @@ test.each([
   [{ signal: 'SIGKILL' }, ['Mission m failed: Exited SIGKILL.']],
   [{}, ['Mission m failed: Exited code ?.']],
 ])('a mission that ends with %o', async (exit, expected) => {
-  const { told, center } = listener()
+  const { notices, center } = listener()
   await createNotificationSources(center).noteMissionRunExit({ missionId: 'm', ...exit })
-  expect(told).toEqual(expected)
+  expect(notices).toEqual(expected)
 })
 
 test('what failed while the application was closed is told at one launch, or at the next when that fails', async () => {
-  const { told, center } = listener()
+  const { notices, center } = listener()
   const root = temporaryFolder()
   mkdirSync(join(root, 'nuvro/runs'), { recursive: true })
   for (const [n, text] of ['{"ok":false,"gate":"build"}', '{"ok":true}', '{"ok":fa'].entries())
@@ -130,7 +130,7 @@ test('what failed while the application was closed is told at one launch, or at 
   await launch(process.pid)
   await launch(0)
   await launch(0)
-  expect(told).toEqual([
+  expect(notices).toEqual([
     'Health check failed: build: Gate "build" ended failed at unknown time.',
     expect.stringMatching(/^Background loop stopped/),
   ])

@@ -8,8 +8,8 @@ test.each([
   ['ids that are none', { projectId: 7, threadId: 'x'.repeat(201), fresh: 'yes' }, null],
 ])('the page learns what its window opens on: %s', (_, options, target) => {
   const [argument] = windowTargetArgs(options)
-  const told = argument?.replace('--nuvro-window-target=', '')
-  expect(told ? JSON.parse(decodeURIComponent(told)) : null).toEqual(target)
+  const encoded = argument?.replace('--nuvro-window-target=', '')
+  expect(encoded ? JSON.parse(decodeURIComponent(encoded)) : null).toEqual(target)
 })
 
 test('a window follows the system unless a theme was chosen', () => {

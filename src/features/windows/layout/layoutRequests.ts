@@ -37,24 +37,24 @@ export function layoutRequestsFeature({
     return window ? layout.stateOf(window) : undefined
   }
 
-  bridge.handle('setWindowContext', (told, message) => {
+  bridge.handle('setWindowContext', (reported, message) => {
     const state = stateOf(message)
     if (!state) return false
-    if (typeof told?.view === 'string') {
-      const context = nextViewContext(state.viewContext, told.view, told.dock)
+    if (typeof reported?.view === 'string') {
+      const context = nextViewContext(state.viewContext, reported.view, reported.dock)
       if (context !== state.viewContext) onViewChange(context)
       state.viewContext = context
     }
     // A page without a project yet must not clear the chat with which its window was opened.
-    const projectId = windowIdentifier(told?.projectId)
+    const projectId = windowIdentifier(reported?.projectId)
     if (projectId) {
       state.projectId = projectId
-      state.threadId = windowIdentifier(told.threadId)
+      state.threadId = windowIdentifier(reported.threadId)
       layout.scheduleSave()
     }
-    const title = trimmedTextOf(told?.title).slice(0, LONGEST_TITLE)
+    const title = trimmedTextOf(reported?.title).slice(0, LONGEST_TITLE)
     if (title) windowOf(message)?.setTitle(title)
-    if (typeof told?.chatScreen === 'boolean') shownChats.screen(message.sender.id, told.chatScreen)
+    if (typeof reported?.chatScreen === 'boolean') shownChats.screen(message.sender.id, reported.chatScreen)
     return true
   })
 

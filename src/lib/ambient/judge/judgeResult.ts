@@ -26,7 +26,7 @@ export function normalizeJudgeResult(
   measuredMs: number,
 ): JudgeResult {
   if (!isRecord(raw)) throw new Error('judge returned no result')
-  const told = isRecord(raw.answers)
+  const answers = isRecord(raw.answers)
     ? {
         toMe: recordOf(raw.answers.to_me).noul,
         kind: raw.answers.kind,
@@ -38,14 +38,14 @@ export function normalizeJudgeResult(
         needsScreen: raw.needs_screen,
         latency: raw.latency_ms,
       }
-  const toMe = clampProb(told.toMe)
+  const toMe = clampProb(answers.toMe)
   if (toMe === null) throw new Error('judge result has no to_me probability')
   const cost = finiteNumber(recordOf(raw.usage).cost) ?? -1
   return {
     to_me: toMe,
-    kind: normalizeKind(told.kind),
-    needs_screen: clampProb(told.needsScreen),
-    latency_ms: finiteNumber(told.latency) ?? measuredMs,
+    kind: normalizeKind(answers.kind),
+    needs_screen: clampProb(answers.needsScreen),
+    latency_ms: finiteNumber(answers.latency) ?? measuredMs,
     model: String(raw.model ?? ''),
     backend,
     usage: cost >= 0 ? { cost } : null,
@@ -59,9 +59,9 @@ function clampProb(value: unknown): number | null {
 
 function normalizeKind(raw: unknown): JudgeResult['kind'] {
   const { choice, probs, probabilities } = recordOf(raw)
-  const told = recordOf(probs ?? probabilities)
+  const given = recordOf(probs ?? probabilities)
   const kept = JUDGE_KINDS.flatMap(kind => {
-    const probability = clampProb(told[kind])
+    const probability = clampProb(given[kind])
     return probability === null ? [] : [[kind, probability] as const]
   })
   const named = JUDGE_KINDS.find(kind => kind === String(choice).trim())

@@ -32,12 +32,12 @@ test.each([
   ],
 ])('a session that %s', (_, lines, minute, outcome) => {
   const { sessions, current } = replay([start, ...lines], T0 + minute * MINUTE)
-  const told = sessions.map(({ end }) =>
+  const endings = sessions.map(({ end }) =>
     end
       ? `${end.record.status} at ${(end.at - T0) / MINUTE}${end.record.inferred ? ', inferred' : ''}`
       : `${current!.remainingMs / MINUTE} left`,
   )
-  expect(told).toEqual([outcome])
+  expect(endings).toEqual([outcome])
 })
 
 test('lines that are of no use are passed over', () => {

@@ -71,7 +71,7 @@ export function buildAeoExperience(targets: AeoTarget[], seed: Seed): AppExperie
 function liftBlocks(targets: AeoTarget[]): unknown[] {
   const lifts = targets.flatMap(({ target, lift }) => (lift ? { target, ...lift } : []))
   if (lifts.length === 0) return []
-  const told = lifts.map(({ target, before, after }) => {
+  const lines = lifts.map(({ target, before, after }) => {
     // Removes the rounding error of decimal scores.
     const difference = Number((after - before).toFixed(6))
     return `${target}: ${before}→${after} (${difference < 0 ? '' : '+'}${difference})`
@@ -97,7 +97,7 @@ function liftBlocks(targets: AeoTarget[]): unknown[] {
       ],
     },
     note(
-      `Potential lift (draft, not yet live) — ${told.join(' · ')}. Ship the draft to the site, then re-audit to bank it.`,
+      `Potential lift (draft, not yet live) — ${lines.join(' · ')}. Ship the draft to the site, then re-audit to bank it.`,
       'warn',
     ),
   ]

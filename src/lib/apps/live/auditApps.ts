@@ -29,8 +29,8 @@ const aeoApp = (folder: string): AppDataSource => ({
 
   async appPromptContext() {
     const lines = (await loadAeoSnapshot(folder)).map(({ target, score, max, signals }) => {
-      const told = signals.map(({ label, points, max }) => `${label}=${points}/${max}`)
-      return `Domain ${target}: AEO score ${score}/${max}; signals: ${told.join(', ')}.`
+      const parts = signals.map(({ label, points, max }) => `${label}=${points}/${max}`)
+      return `Domain ${target}: AEO score ${score}/${max}; signals: ${parts.join(', ')}.`
     })
     return lines.join('\n') || 'No AEO audit data yet.'
   },

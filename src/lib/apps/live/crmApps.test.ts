@@ -87,9 +87,9 @@ test.each([
   ['hubspot', {}, 'note actions note list', { connected: false }],
   ['hubspot', { hubspot: { connected: true } }, 'note actions note', { connected: true }],
   ['salesforce', { hubspot: true }, 'note list', { connected: false }],
-])('%s without contacts, with the status %j', async (connector, status, blocks, told) => {
+])('%s without contacts, with the status %j', async (connector, status, blocks, expected) => {
   const answer = await appsOver({}, status).liveScreen(connector, seed)
-  expect(answer).toMatchObject(told)
+  expect(answer).toMatchObject(expected)
   expect(kinds(answer.experience?.entry)).toBe(blocks)
 })
 

@@ -24,8 +24,8 @@ export function createCrmApps({ readLocalCrm, getConfigPayloadAsync, apiJson }: 
     const { backendUrl, authToken: token } = await getConfigPayloadAsync({ includeCli: false })
     const status =
       token && (await apiJson(backendUrl, '/api/integrations/status', { token }).catch(() => null))
-    const told = recordOf(status)[connector]
-    return told === true || recordOf(told).connected === true
+    const reported = recordOf(status)[connector]
+    return reported === true || recordOf(reported).connected === true
   }
 
   return {

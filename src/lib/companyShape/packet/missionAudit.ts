@@ -46,7 +46,7 @@ export function buildMissionAudit(context: MissionContext) {
   ].map(criterionOf => criterionOf(context))
   const items = criteria.map(auditItem)
   const gaps = items.filter(({ missing }) => missing.length > 0)
-  const told = (gap?: (typeof gaps)[number]) => (gap ? `${gap.id}: ${gap.missing[0]}` : null)
+  const gapText = (gap?: (typeof gaps)[number]) => (gap ? `${gap.id}: ${gap.missing[0]}` : null)
   return {
     schema: 'nuvro.company_shape_mission_audit.v1',
     objective: 'make Nuvro the best through a proof-backed company-shape moat',
@@ -55,9 +55,9 @@ export function buildMissionAudit(context: MissionContext) {
     completeCount: items.filter(({ done }) => done).length,
     totalCount: items.length,
     safeToMarkComplete: gaps.length === 0,
-    primaryGap: told(gaps[0]),
-    nextOperatorGap: told(gaps[0]),
-    durableCompletionGap: told(gaps.find(({ id }) => id !== LANE_PROOF)),
+    primaryGap: gapText(gaps[0]),
+    nextOperatorGap: gapText(gaps[0]),
+    durableCompletionGap: gapText(gaps.find(({ id }) => id !== LANE_PROOF)),
     promptToArtifactChecklist: criteria.map(missionChecklistItem),
     items,
   }

@@ -132,6 +132,6 @@ function summarizeSplitLaneBlockers(lanes: CompanyShapeLanePacketSummary[]) {
   const blockerDetails = lanes.flatMap(({ laneId, blockers: [blocker] }) =>
     blocker ? { laneId, blocker } : [],
   )
-  const told = blockerDetails.slice(0, 3).map(({ laneId, blocker }) => `${laneId}: ${blocker}`)
-  return { blockerSummary: told.join('; ') || 'none', blockerDetails }
+  const texts = blockerDetails.slice(0, 3).map(({ laneId, blocker }) => `${laneId}: ${blocker}`)
+  return { blockerSummary: texts.join('; ') || 'none', blockerDetails }
 }

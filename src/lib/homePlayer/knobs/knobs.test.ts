@@ -40,10 +40,10 @@ test.each([
   ['09T09:00', '01', '0. No new mail today as of the last sync at 9:00 AM.'],
   ['08T18:00', '09', 'Some mail folders on this Mac were last synced Jun 8,'],
   ['08T18:00', '01', '0 here. Mail on this Mac was last synced Jun 8,'],
-])('today rests on the oldest sync: %s, with mail of June %s', (oldest, day, told) => {
+])('today rests on the oldest sync: %s, with mail of June %s', (oldest, day, text) => {
   const one = mail('one', 'Lee', `2026-06-${day}T08:00Z`)
   const facts = factsOf({ inbox: view('2026-06-09T22:00Z', one), unread: view(`2026-06-${oldest}Z`, one) })
-  expect(mailBlock(facts).find(line => line.startsWith('- Emails from today (Tue, Jun 9): '))).toContain(told)
+  expect(mailBlock(facts).find(line => line.startsWith('- Emails from today (Tue, Jun 9): '))).toContain(text)
 })
 
 test("a sender's newer mail is the candidate, and the chips offer the older too", () => {

@@ -72,7 +72,7 @@ export function createStepRunner(launch: Launch): RunStep {
     const { child, end } = launch(plan)
     const lastErrorLine = keepLastLine(child.stderr)
     let stoppedFor: StopReason | undefined
-    let told: Fields | undefined
+    let errorEvent: Fields | undefined
     let mostDone = 0
 
     function stop(reason: StopReason): void {
@@ -89,7 +89,7 @@ export function createStepRunner(launch: Launch): RunStep {
       const done = event.type === 'progress' ? (finiteNumber(event.done) ?? 0) : 0
       if (done > mostDone) stall?.refresh()
       mostDone = Math.max(mostDone, done)
-      if (event.type === 'error') told = event
+      if (event.type === 'error') errorEvent = event
       else onEvent?.(event)
     })
     if (onOutput) child.stdout.on('data', onOutput)
@@ -103,8 +103,10 @@ export function createStepRunner(launch: Launch): RunStep {
     })
     if (stoppedFor) throw new SetupFailure(stoppedFor, `${name} ${HOME_STOP_WORDS[stoppedFor]}`)
     if (code === 0) return
-    const error = told ? textOf(told.error) || 'failed' : lastErrorLine() || `${name} exited ${code}`
-    throw new SetupFailure('failed', error, textOf(told?.part))
+    const error = errorEvent
+      ? textOf(errorEvent.error) || 'failed'
+      : lastErrorLine() || `${name} exited ${code}`
+    throw new SetupFailure('failed', error, textOf(errorEvent?.part))
   }
 
   return (plan, options) =>

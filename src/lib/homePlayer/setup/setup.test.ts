@@ -8,13 +8,15 @@ import { homePathOffline } from '../helper/launchPlans'
 const SLOW = { timeout: 60_000 }
 
 test('two taps set him up once, and the proof spares the next start the load check', SLOW, async () => {
-  const { player, newPlayer, setUp, told, calls, runtimeDir, scriptPath } = await playerAtWork()
+  const { player, newPlayer, setUp, statuses, calls, runtimeDir, scriptPath } = await playerAtWork()
   expect(await player.status()).toMatchObject({ state: 'unsigned', total: 2_678_972_236 })
   mkdirSync(join(runtimeDir, 'build-cut-off'), { recursive: true })
 
   const [, status] = await Promise.all([player.sign(), setUp()])
   expect(status).toMatchObject({ state: 'ready', modelLabel: 'Qwen3 4B Instruct 2507 4bit' })
-  const stages = new Set(told.map(({ state, stage = state, step }) => (step ? `${stage} ${step}` : stage)))
+  const stages = new Set(
+    statuses.map(({ state, stage = state, step }) => (step ? `${stage} ${step}` : stage)),
+  )
   expect([...stages].join()).toBe('runtime,runtime 1,runtime 2,runtime 3,model,verifying,checking,ready')
   expect(
     calls()
@@ -54,7 +56,7 @@ test.each([
 )
 
 test('a cancel ends even a step that ignores it, and a tap meanwhile begins anew', SLOW, async () => {
-  const { player, behave, calls, runtimeDir, told, setUp } = await playerAtWork({
+  const { player, behave, calls, runtimeDir, statuses, setUp } = await playerAtWork({
     limits: { killGraceMs: 100 },
   })
   const [, early] = await Promise.all([player.sign(), player.cancel()])
@@ -65,7 +67,7 @@ test('a cancel ends even a step that ignores it, and a tap meanwhile begins anew
   await expect.poll(() => calls('pip'), PATIENT).toHaveLength(1)
   behave({})
   const [, again] = await Promise.all([player.cancel(), setUp()])
-  expect(told).toEqual(expect.arrayContaining([expect.objectContaining({ cancelling: true })]))
+  expect(statuses).toEqual(expect.arrayContaining([expect.objectContaining({ cancelling: true })]))
   expect(isPidAlive(calls('pip')[0]!.pid)).toBe(false)
   expect([again.state, readdirSync(join(runtimeDir, 'venvs')).length]).toEqual(['ready', 1])
 })

@@ -58,12 +58,12 @@ export function createCareerXp({
     async buildCareerXpProfile(projectPath = ''): Promise<CareerXpProfile> {
       const root = (await safeProjectPathAsync(projectPath)) ?? workingFolder
       const searchRoot = careerXpSearchRoot(root, collectionFolder, home)
-      const told = await askTool(root, searchRoot)
-      if (typeof told !== 'string') return normalizeCareerXpProfile(told, root)
+      const answer = await askTool(root, searchRoot)
+      if (typeof answer !== 'string') return normalizeCareerXpProfile(answer, root)
       const local =
         (await readAllCareerXpProjections(root, searchRoot)) ?? (await readCareerXpProjection(root))
-      if (local) return annotateCareerXpFallback(local, told || 'Career XP command unavailable.')
-      const error = compactCommandOutput(told) || 'Career XP profile unavailable.'
+      if (local) return annotateCareerXpFallback(local, answer || 'Career XP command unavailable.')
+      const error = compactCommandOutput(answer) || 'Career XP profile unavailable.'
       return { ok: false, schema: CAREER_XP_PROFILE_SCHEMA, workspaceRoot: root, error }
     },
 

@@ -59,7 +59,7 @@ export function createConnections(needs: ConnectionsNeeds) {
     await Promise.all([cache.readIntegrationsStatusCacheAsync(key), messages.loaded])
     const { revision } = cache.integrationsStatusCache
     const imessage = messages.buildFastLocalIMessageStatus()
-    const told = (status: object = {}) => ({
+    const answerOf = (status: object = {}) => ({
       status: { ...status, imessage: imessage.connected },
       local: { imessage },
       latencyMs: Date.now() - startedAt,
@@ -70,7 +70,7 @@ export function createConnections(needs: ConnectionsNeeds) {
       const answer = await apiJson(config.backendUrl, '/api/integrations/status', options)
       if (!isRecord(answer)) throw new Error('The answer is no status.')
       if (revision !== cache.integrationsStatusCache.revision) throw new Error('A newer status is known.')
-      const fresh = told(answer)
+      const fresh = answerOf(answer)
       cache.writeIntegrationsStatusCache(key, fresh.status)
       return { ok: true, ...fresh, stale: false }
     } catch (error) {
@@ -79,7 +79,7 @@ export function createConnections(needs: ConnectionsNeeds) {
       return {
         ok: known !== null && refusal !== 401 && refusal !== 403,
         authExpired: refusal === 401,
-        ...told(known?.status),
+        ...answerOf(known?.status),
         stale: known !== null,
         cachedAt: known?.fetchedAt ?? 0,
         error: failureText(error, STATUS_FAILED),

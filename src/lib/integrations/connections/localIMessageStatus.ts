@@ -115,8 +115,8 @@ export function createLocalIMessageStatus(needs: LocalIMessageNeeds) {
       const { ok, stderr, error, timedOut } = await runAppleScript(IMESSAGE_AUTOMATION_SCRIPT, 10_000)
       const status = await buildLocalIMessageStatus()
       if (ok) return { ok, status }
-      const told = scriptRefusal(stderr) || (timedOut ? 'osascript timed out' : error)
-      return { ok, status, error: told || 'Messages permission prompt was not completed.' }
+      const errorText = scriptRefusal(stderr) || (timedOut ? 'osascript timed out' : error)
+      return { ok, status, error: errorText || 'Messages permission prompt was not completed.' }
     },
   }
 }

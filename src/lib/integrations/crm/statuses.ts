@@ -58,9 +58,9 @@ export const statusHeat = (id: string): number =>
 /** Null if the engine's output has no usable status. */
 export function normalizeStatusList(output: unknown): StatusList | null {
   const statuses = listOf(Array.isArray(output) ? output : recordOf(output).statuses).flatMap(raw => {
-    const told = typeof raw === 'string' ? { id: raw } : recordOf(raw)
-    const id = trimmedTextOf(told.id).toLowerCase()
-    const label = trimmedTextOf(told.label).slice(0, 40) || statusLabel(id)
+    const given = typeof raw === 'string' ? { id: raw } : recordOf(raw)
+    const id = trimmedTextOf(given.id).toLowerCase()
+    const label = trimmedTextOf(given.label).slice(0, 40) || statusLabel(id)
     return /^[a-z0-9_-]{1,40}$/.test(id) ? { id, label } : []
   })
   return statuses.length > 0 ? firstOfEach(statuses, ({ id }) => id) : null

@@ -112,8 +112,8 @@ export function createInboxListing(needs: MailNeeds) {
     const { ageMs, ...listing } = copy
     const ageMinutes = Math.max(1, Math.round(ageMs / MINUTE_MS))
     log({ ok: true, stale: true, count: listing.messages.length, ageMinutes, ...facts })
-    const told = inboxFailureCopy(errorClass, ageMinutes)
-    return { ok: true, connected, stale: true, offline, view, query, ...listing, error: told }
+    const errorText = inboxFailureCopy(errorClass, ageMinutes)
+    return { ok: true, connected, stale: true, offline, view, query, ...listing, error: errorText }
   }
 
   return (request: ListingRequest): Promise<InboxSnapshot> =>

@@ -69,14 +69,14 @@ export async function readMission(request: CloudRequest, job: OrbCloudJob): Prom
   if (!missionId || missionId !== (job.missionId ?? missionId)) return {}
   const { result, error } = mission
   const status = trimmedTextOf(mission.status).toLowerCase()
-  const told =
+  const report =
     textOf(result) ||
     firstText(recordOf(result), ['text', 'summary']) ||
     (error ? textOf(error) || JSON.stringify(error) : `Mission status: ${status || 'queued'}`)
   return {
     missionId,
     state: STATUSES.find(([, statuses]) => statuses.includes(status))?.[0] ?? 'queued',
-    evidence: [told],
+    evidence: [report],
   }
 }
 

@@ -63,13 +63,13 @@ export function buildOrbContext(reading: ProjectReading): OrbContext {
 }
 
 function beatsOf({ warm, review, doing, loopCount }: ProjectFacts): string[] {
-  const told = (count: number, one: string, many: string) =>
+  const sentence = (count: number, one: string, many: string) =>
     count === 0 ? [] : [count === 1 ? one : `${count} ${many}`]
   const sentences = [
-    ...told(warm.length, 'One thread is warm.', 'threads are warm.'),
-    ...told(review.length, 'One task waits for review.', 'tasks wait for review.'),
-    ...told(doing.length, 'One task is mid-flight.', 'tasks are mid-flight.'),
-    ...told(loopCount, 'One member loop ran recently.', 'member loops ran recently.'),
+    ...sentence(warm.length, 'One thread is warm.', 'threads are warm.'),
+    ...sentence(review.length, 'One task waits for review.', 'tasks wait for review.'),
+    ...sentence(doing.length, 'One task is mid-flight.', 'tasks are mid-flight.'),
+    ...sentence(loopCount, 'One member loop ran recently.', 'member loops ran recently.'),
   ]
   return sentences.length > 0
     ? [sentences.slice(0, 2).join(' '), 'Tap the next move.']

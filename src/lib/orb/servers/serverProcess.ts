@@ -30,7 +30,15 @@ export interface ServerProcess {
 export const startFailure = (error: unknown): OrbFailure =>
   codeOf(error) === 'ENOENT' ? orbFailure('not_installed') : orbFailure('stopped', messageOf(error))
 
-export function startServer({ tool, bin, workspace, shim, timeoutMs, ...told }: ServerStart): ServerProcess {
+export function startServer({
+  tool,
+  bin,
+  workspace,
+  shim,
+  timeoutMs,
+  onKey,
+  onExit,
+}: ServerStart): ServerProcess {
   // Doesn't ask for a new link, so that the one on the person's phone keeps working.
   const launch = tool.launch(bin, ['gm', 'phone', '--workspace', workspace])
   // Released rather than ended, so that missions which the orb has started go on.
@@ -73,7 +81,7 @@ export function startServer({ tool, bin, workspace, shim, timeoutMs, ...told }: 
       const link = !isAnswered && parseOrbLink(printed)
       if (!link) return
       const { host, token, ...address } = link
-      told.onKey(token)
+      onKey(token)
       if (host === '127.0.0.1' || host === 'localhost') answer({ ok: true, ...address })
       else refuse({ ...orbFailure('not_local'), port: address.port })
     })
@@ -84,7 +92,7 @@ export function startServer({ tool, bin, workspace, shim, timeoutMs, ...told }: 
     child.on('close', stopped)
     child.on('exit', () => {
       release()
-      told.onExit()
+      onExit()
       // Its children may hold the pipes open, and the reason may still arrive.
       setTimeout(stopped, LAST_OUTPUT_MS).unref()
     })

@@ -95,7 +95,7 @@ test.each([
   ['GET https://ann:pw@mail.example:8443/x?key=1 failed', 'GET https://mail.example:8443 failed'],
   ['(http://[bad) "/v2/mail?q=tax" a/api/b', '(url) "/api/..." a/api/b'],
   [`  key\n${'k'.repeat(28)} of ann+a@mail.example `, 'key <token> of <email>'],
-])('%s is told without its secrets', (text, told) => expect(sanitize(text)).toBe(told))
+])('%s is told without its secrets', (text, sanitized) => expect(sanitize(text)).toBe(sanitized))
 
 test('it runs 90 s after the launch and at every 04:00, syncs hourly, and outlives failures', async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 10, 3) })

@@ -48,12 +48,12 @@ export function need(found, sentence, fields) {
  * Waits for something, and ends the run without it.
  * @template Found
  * @param {() => Found | Promise<Found>} look @param {string} sentence
- * @param {{ everyMs?: number, withinMs?: number, told?: () => object | Promise<object> }} [how] `told` is read after a
- * failure.
+ * @param {{ everyMs?: number, withinMs?: number, details?: () => object | Promise<object> }} [how] `details` is read
+ * after a failure.
  */
-export async function gate(look, sentence, { everyMs = 150, withinMs = Infinity, told } = {}) {
+export async function gate(look, sentence, { everyMs = 150, withinMs = Infinity, details } = {}) {
   const found = await waitFor(look, everyMs, withinMs)
-  return need(found, sentence, found ? undefined : await told?.())
+  return need(found, sentence, found ? undefined : await details?.())
 }
 
 /**

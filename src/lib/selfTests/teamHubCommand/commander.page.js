@@ -56,16 +56,16 @@ const hidesRawIds = text => !/\btask_\w+|\bRequest\s+[\w-]+/i.test(text)
  * Waits until all flags are true at once. A failure reports the last value of each.
  * @template {Record<string, boolean>} Flags
  * @param {() => Flags | Promise<Flags>} judge @param {string} sentence @param {number} everyMs
- * @param {() => object | Promise<object>} told
+ * @param {() => object | Promise<object>} details
  */
-async function gateOnFlags(judge, sentence, everyMs, told) {
+async function gateOnFlags(judge, sentence, everyMs, details) {
   /** @type {Flags | undefined} */
   let flags
   async function look() {
     flags = await judge()
     return Object.values(flags).every(Boolean) ? flags : undefined
   }
-  return gate(look, sentence, { everyMs, told: async () => ({ ...flags, ...(await told()) }) })
+  return gate(look, sentence, { everyMs, details: async () => ({ ...flags, ...(await details()) }) })
 }
 
 /** @param {import('./hub.page.js').PreparedProject} project */
@@ -201,7 +201,7 @@ export async function stopHandedWork(project, alienTaskId) {
   if (press(await waitFor(() => enabled(one(stopButtonOf(alienTaskId))), 150, 5000)))
     return gate(async () => (await status()) === 'failed', 'Team Commander alien task did not stop cleanly', {
       everyMs: 250,
-      told: async () => ({ alienTaskId, projectionResult: await readProjection(project) }),
+      details: async () => ({ alienTaskId, projectionResult: await readProjection(project) }),
     })
   return need(
     /\b(?:done|reviewed)\b/i.test(await status()) || showsAll(/Proof ready/i),

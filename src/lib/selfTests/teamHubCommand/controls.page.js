@@ -42,13 +42,13 @@ export async function steerScheduler(project) {
   const fields = {}
   for (const { name, line, label, wanted, isQuoted } of SCHEDULER_LINES) {
     const { plain, says, receipt, noTaskOk } = await submitCommanderAndCapture(project, line)
-    const told = {
+    const facts = {
       Ok: says(`${label} receipt:`, ...wanted),
       ReceiptPath: receipt(label),
       NoTaskOk: noTaskOk,
       ...(isQuoted && { TranscriptExcerpt: plain.slice(-1200) }),
     }
-    Object.assign(fields, prefixed(`commanderAlwaysOn${name}`, told))
+    Object.assign(fields, prefixed(`commanderAlwaysOn${name}`, facts))
   }
   return fields
 }

@@ -10,7 +10,7 @@ const READINESS =
 
 export async function checkFirstView() {
   const responsiveLayoutOk = await gate(fitsWindow, 'Team responsive layout did not collapse cleanly', {
-    told: measureLayout,
+    details: measureLayout,
   })
   const loopReadinessOk = await gate(showsReadiness, 'Team loop readiness did not render')
   const isCalm = await gate(

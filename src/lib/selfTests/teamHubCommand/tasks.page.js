@@ -22,14 +22,14 @@ const BRIEFING = [
 
 /** @param {string} roomTitle */
 export async function openBriefedRoom(roomTitle) {
-  const told = () => ({ roomTitle })
+  const details = () => ({ roomTitle })
   const packet = await gate(
     () => allVisible('button').find(button => labelOf(button).includes(roomTitle)),
     'Team room seed packet did not render',
-    { everyMs: 250, told },
+    { everyMs: 250, details },
   )
   packet.click()
-  return gate(() => showsAll(roomTitle, ...BRIEFING), 'Team packet room did not seed a briefing', { told })
+  return gate(() => showsAll(roomTitle, ...BRIEFING), 'Team packet room did not seed a briefing', { details })
 }
 
 /** @param {import('./hub.page.js').PreparedProject} project @param {string} approvalTitle */
@@ -42,7 +42,7 @@ export async function approveActiveTask(project, approvalTitle) {
   need(await submitCommandText('approve this'), 'Team approval command could not submit')
   return gate(isApproved, 'Team approval did not finish active task', {
     everyMs: 250,
-    told: async () => ({ approvalTitle, approvalTask: await read() }),
+    details: async () => ({ approvalTitle, approvalTask: await read() }),
   })
 }
 
@@ -52,19 +52,19 @@ export async function commandAndStopTask(project, command) {
   need(await submitCommandText(command), 'Team Send button unavailable after command text')
   const task = await gate(() => ownersTask(project), 'Team command did not create and claim a durable task', {
     everyMs: 250,
-    told: projection,
+    details: projection,
   })
   const taskId = task.id
 
   await openTeamHub()
   const stop = await gate(() => one(stopButtonOf(taskId)), 'Team task chat Stop button missing', {
-    told: () => ({ taskId }),
+    details: () => ({ taskId }),
   })
   stop.click()
   const taskStopOk = await gate(
     async () => (await statusOfTask(project, taskId)) === 'failed',
     'Team task chat Stop did not mark task failed',
-    { everyMs: 250, told: async () => ({ taskId, ...(await projection()) }) },
+    { everyMs: 250, details: async () => ({ taskId, ...(await projection()) }) },
   )
 
   const tasks = await readTasks(project)

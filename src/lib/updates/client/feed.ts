@@ -59,15 +59,15 @@ export async function downloadRelease(
 
   async function* counted() {
     let transferred = 0
-    let told = -1
+    let reported = -1
     try {
       for await (const chunk of body ?? []) {
         transferred += chunk.length
         if (transferred > total) return
         digest.update(chunk)
         const percent = Math.round((transferred / total) * 100)
-        if (percent > told) onProgress({ percent, transferred, total })
-        told = percent
+        if (percent > reported) onProgress({ percent, transferred, total })
+        reported = percent
         yield chunk
       }
     } catch (cause) {

@@ -16,8 +16,8 @@ test.each([
 ])('no spoken word changes what the script of %s does', async (kind, field) => {
   const { act, standIn, scripts } = voiceActionsAtWork()
   for (const words of ['plain', HOSTILE]) await act(kind, { [field]: words })
-  const told = scripts().map(lines => lines.map(line => line.replace(LITERAL, '""')))
-  expect(told.splice(0, told.length / 2)).toEqual(told)
+  const cleaned = scripts().map(lines => lines.map(line => line.replace(LITERAL, '""')))
+  expect(cleaned.splice(0, cleaned.length / 2)).toEqual(cleaned)
   // The words arrive only inside a literal or as a value after the options.
   expect(standIn.calls('osascript').at(-1)!.args.join('\n')).toMatch(/(\n--\n.*"|\\")rm -rf ~/)
 })

@@ -77,10 +77,10 @@ test.each([
   ['hosted, in sight', cloud, 'Hello', hostedTab, false, /pindrell_board/],
   ['hosted, moved', { ...cloud, workspaceId: 'x' }, 'Hello', hostedTab, false, /different cloud computer/],
   ['hosted, no computer', { ...cloud, workspaceId: '' }, 'pindrell', {}, false, /no connected Pindrell/],
-])('what a turn is told of a board: %s', async (_, project, message, tab, hasShell, told) => {
+])('what a turn is told of a board: %s', async (_, project, message, tab, hasShell, expected) => {
   const stored = new Map<string, string>()
   const storage = { read: (key: string) => stored.get(key) ?? null, write: stored.set.bind(stored) }
   rememberBoard(storage, project, project.kind === 'cloud' ? HOSTED : BOARD)
   const turn = { storage, project, projectId: 'p', message, browserVisible: true, local: hasShell }
-  expect(await whiteboardTurnContext({ ...turn, bridge: browserWith([tab]).bridge })).toMatch(told)
+  expect(await whiteboardTurnContext({ ...turn, bridge: browserWith([tab]).bridge })).toMatch(expected)
 })

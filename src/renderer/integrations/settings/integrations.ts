@@ -52,7 +52,8 @@ export function createIntegrations(bridge: Pick<Bridge, Needed>, { businessId, p
     if (id !== latestRefresh) return
     const { ok, status = ok ? {} : undefined, stale: isStale = false } = answer
     const statuses =
-      status && Object.fromEntries(Object.entries(status).map(([key, told]) => [key, isConnected(told)]))
+      status &&
+      Object.fromEntries(Object.entries(status).map(([key, connection]) => [key, isConnected(connection)]))
     state.setState({ isReady: true, isStale, ...(statuses && { statuses }) })
     noteIMessage(answer.local?.imessage)
     if (ok && statuses) dispatch({ type: 'confirmed', statuses, isStale })
@@ -188,4 +189,5 @@ function gmailNotice(answer: GmailAnswer | undefined, isStatusFresh: boolean): s
 }
 
 /** The backend uses both forms. */
-const isConnected = (told: unknown) => (isRecord(told) ? told.connected : told) === true
+const isConnected = (connection: unknown) =>
+  (isRecord(connection) ? connection.connected : connection) === true

@@ -55,8 +55,8 @@ export function createVoiceTasks(
       if (!task.isQueued) return outcomeOf(threadId, await turn())
       progress.queued()
       await deliverQueuedVoiceRequest(queuedTurn, text => {
-        const told = task.farewell ?? text
-        if (told) progress.result(told)
+        const resultText = task.farewell ?? text
+        if (resultText) progress.result(resultText)
       })
     } finally {
       state.setState(tasks => tasks.filter(other => other !== task), true)

@@ -108,11 +108,11 @@ export function createJudgedActions(context: LaneContext, { music, jobs, record 
     if (!label) return outcome
     const { line, previous_lines, p: probability = null, heardAt } = decision
     const [id, outcomeId] = [`auto-${++lasting.autoActionCount}`, randomUUID()]
-    const told = { at: isoNow(), label: label.slice(0, 140), probability, previous_lines }
+    const facts = { at: isoNow(), label: label.slice(0, 140), probability, previous_lines }
     const heard = lineStart(line, 140)
     if (undo) undos.set(id, undo)
-    shown.push({ ...told, id, outcomeId, kind, heard, undoable: undo !== undefined, undone: false })
-    register({ ...told, id: outcomeId, kind: 'auto-action', line, heardAt })
+    shown.push({ ...facts, id, outcomeId, kind, heard, undoable: undo !== undefined, undone: false })
+    register({ ...facts, id: outcomeId, kind: 'auto-action', line, heardAt })
     emit()
     return outcome
   }

@@ -40,17 +40,17 @@ export async function validateApprovalReference(
   text: string,
   laneId: string,
 ): Promise<ApprovalReference> {
-  const told = (type: ApprovalReference['type'], found: Finding) => ({
+  const reference = (type: ApprovalReference['type'], found: Finding) => ({
     valid: !found.blocker,
     ref,
     type,
     ...found,
   })
-  if (!ref) return told(null, { blocker: 'approval reference is missing' })
+  if (!ref) return reference(null, { blocker: 'approval reference is missing' })
 
   async function inTask(displayId: string, judge: (notes: Fields[]) => Finding) {
     const { task, error } = await loadTask(run, displayId)
-    return told('task', error ? { blocker: error } : judge(notesOf(recordOf(task))))
+    return reference('task', error ? { blocker: error } : judge(notesOf(recordOf(task))))
   }
 
   if (ref === LATEST_HUMAN_APPROVAL_REF)
@@ -76,14 +76,14 @@ export async function validateApprovalReference(
   const [, itemId] = /^review-inbox:([a-z\d-]+)$/i.exec(ref) ?? []
   if (itemId) {
     const item = (await loadReviewInbox(run)).find(({ id }) => id === itemId)
-    return told('review-inbox', inboxApproval(item, ref, text))
+    return reference('review-inbox', inboxApproval(item, ref, text))
   }
 
   return /^manual-human-approval:/i.test(ref)
-    ? told('manual', {
+    ? reference('manual', {
         blocker: 'manual approval refs are not machine-verifiable; use task:TRQ-... or review-inbox:<id>',
       })
-    : told('unknown', { blocker: `unsupported approval reference ${ref}` })
+    : reference('unknown', { blocker: `unsupported approval reference ${ref}` })
 }
 
 /** Only the newest exact note counts. */

@@ -187,10 +187,10 @@ test.each([
     1,
     { blockers: ['fixture lane integration command failed: a.py'] },
   ],
-])('the fixture %j', async (told, exitStatus, receipt) => {
+])('the fixture %j', async (fixture, exitStatus, receipt) => {
   const { run, write } = stepsAtWork({ TEAM_HUB_RECEIPT_ONLY: 'true' })
   const preflight = { receiptPath: 'p.json', backendMasterSha: 'a1', prs: [OPEN_PR] }
-  write('lane.json', { preflight, ...told })
+  write('lane.json', { preflight, ...fixture })
   expect(
     await run(laneIntegrationStep, '--fixture lane.json --preflight-receipt p.json --target-sha a1'),
   ).toMatchObject({

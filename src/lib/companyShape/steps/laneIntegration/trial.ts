@@ -70,8 +70,8 @@ export function fixtureCommands(fixture: Fields, target: string): Trial {
   if (fetched !== target)
     return newTrial({ ...place, blockers: [movedMasterBlocker(fetched, target)], commands: [read] })
 
-  const told = listOf(fixture.commands).map(recordOf)
-  const commands: Fields[] = [read, ...(told.length > 0 ? told : PASSING_COMMANDS)]
+  const given = listOf(fixture.commands).map(recordOf)
+  const commands: Fields[] = [read, ...(given.length > 0 ? given : PASSING_COMMANDS)]
   const isClean = commands.every(({ status, ok }) => status === 0 && ok !== false)
   const conflictFiles = extractConflictFiles(commands)
   return {

@@ -126,8 +126,8 @@ export function createGoogleAccounts(needs: GoogleAccountsNeeds) {
         return { ok: true, accounts, count: accounts.length }
       } catch (error) {
         const status = statusOfError(error)
-        const told = failureText(error, GMAIL_ACCOUNTS_FAILED, businessId)
-        return { ...none, authExpired: status === 401, accessDenied: status === 403, error: told }
+        const errorText = failureText(error, GMAIL_ACCOUNTS_FAILED, businessId)
+        return { ...none, authExpired: status === 401, accessDenied: status === 403, error: errorText }
       }
     },
   }

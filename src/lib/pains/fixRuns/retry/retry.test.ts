@@ -11,9 +11,9 @@ vi.setConfig({ testTimeout: 90_000 })
 
 test('a rejected fix goes back to the builder with its review', async () => {
   const { work, jobFor, origin, claude } = await fixWorkerAtWork()
-  const { outcome, told } = await work(jobFor('boil it carelessly', { target: 'project' }))
+  const { outcome, reports } = await work(jobFor('boil it carelessly', { target: 'project' }))
   expect(outcome.stage).toBe('merged')
-  expect(new Set(told.flatMap(({ taskId }) => taskId ?? [])).size).toBe(2)
+  expect(new Set(reports.flatMap(({ taskId }) => taskId ?? [])).size).toBe(2)
   expect(claude.calls()[1]!.message).toContain('A prior independent review rejected this repair.')
   expect(origin.run('show', 'main:FIXES.md')).not.toContain('TODO')
 })
@@ -33,7 +33,7 @@ test('a candidate that lost the race with main is replayed without a model, and 
 test('a new run starts from what a blocked run of the very same problem has left', async () => {
   const { work, jobFor, fleet, machine, root, home } = await fixWorkerAtWork()
   const [first, second] = [jobFor('the kettle is cold'), jobFor('the kettle is cold')]
-  const { told } = await work(first, {
+  const { reports } = await work(first, {
     at({ stage }) {
       if (stage === 'reviewing') writeFileSync(`${first.jobFile}.stop`, '')
     },
@@ -41,7 +41,7 @@ test('a new run starts from what a blocked run of the very same problem has left
   function evidenceAfter(ending: object, job = second) {
     writeFileSync(
       first.jobFile,
-      JSON.stringify({ ...first, taskId: told[0]!.taskId, stage: 'blocked', ...ending }),
+      JSON.stringify({ ...first, taskId: reports[0]!.taskId, stage: 'blocked', ...ending }),
     )
     return findNativeRetryEvidence(job, { fleet, machine })
   }

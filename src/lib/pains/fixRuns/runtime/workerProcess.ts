@@ -54,7 +54,7 @@ async function follow(child: ChildProcess, run: RunRecord, files: RunFiles, time
   const tell = (change?: () => Progress) => files.save(run, change).catch(() => {})
 
   run.pid = child.pid
-  let told = tell()
+  let saving = tell()
   const timers: NodeJS.Timeout[] = []
   const end = await new Promise<{ words: string } | { limit: 'attempt' | 'total' }>(resolve => {
     const attemptTimer = setTimeout(resolve, timeoutMs, { limit: 'attempt' })
@@ -68,7 +68,7 @@ async function follow(child: ChildProcess, run: RunRecord, files: RunFiles, time
         attempts.add(taskId)
         if (attempts.size > 1 && attempts.size <= MOST_ATTEMPTS) attemptTimer.refresh()
       }
-      told = tell(() => progress)
+      saving = tell(() => progress)
     }
 
     if (child.stdout) readLines(child.stdout, take, { longest: LONGEST_LINE })
@@ -83,15 +83,15 @@ async function follow(child: ChildProcess, run: RunRecord, files: RunFiles, time
     await files.askToStop(run, 'timeout').catch(() => {})
     await terminateTree(child.pid)
   }
-  await told
+  await saving
   return 'limit' in end ? TIME_IS_UP[run.stage === 'landing' ? 'landing' : end.limit] : end.words
 }
 
 function progressOf(line: string, runId: string): Progress | undefined {
-  const told = recordOf(jsonOf(line))
-  if (told.nativeProblemLoop !== true || (told.runId ?? runId) !== runId) return undefined
+  const report = recordOf(jsonOf(line))
+  if (report.nativeProblemLoop !== true || (report.runId ?? runId) !== runId) return undefined
   const texts = Object.entries(LONGEST).flatMap(([name, longest]) =>
-    typeof told[name] === 'string' ? [[name, told[name].slice(0, longest)]] : [],
+    typeof report[name] === 'string' ? [[name, report[name].slice(0, longest)]] : [],
   )
-  return { ...Object.fromEntries(texts), ...(isStage(told.stage) && { stage: told.stage }) }
+  return { ...Object.fromEntries(texts), ...(isStage(report.stage) && { stage: report.stage }) }
 }

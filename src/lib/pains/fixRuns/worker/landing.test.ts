@@ -13,11 +13,11 @@ test('exactly the reviewed commit lands, and the own checkout is left alone', as
   const { work, jobFor, origin, project, claude, nuvro, env } = await fixWorkerAtWork()
   project.write({ 'draft.md': 'mine' })
   const before = project.run('rev-parse', 'HEAD')
-  const { outcome, told } = await work(jobFor('--to nobody: the kettle is cold'))
+  const { outcome, reports } = await work(jobFor('--to nobody: the kettle is cold'))
 
   const commit = origin.run('rev-parse', 'main')
   expect(outcome).toMatchObject({ stage: 'merged', commit })
-  expect(told.map(({ stage }) => stage).join(' ')).toBe(
+  expect(reports.map(({ stage }) => stage).join(' ')).toBe(
     'building verifying reviewing verifying reviewing landing merged',
   )
   const evidence = JSON.parse(claude.calls()[0]!.message!.split('\n\n').at(-1)!)
@@ -87,9 +87,9 @@ test.each<[string, (job: Job, moveMain: () => void) => Meddling, string, string?
   ]
   nuvro.answer({ 'engine roster': { prints: { jobs } } })
   const job = jobFor('the kettle is cold')
-  const { told } = await work(job, meddle(job, moveMain))
-  expect(told[0]).toMatchObject({ buildEngine: 'grok · b', reviewEngine: 'cursor · c' })
-  expect(told.at(-1)).toEqual({ stage, message: expect.stringContaining(words) })
+  const { reports } = await work(job, meddle(job, moveMain))
+  expect(reports[0]).toMatchObject({ buildEngine: 'grok · b', reviewEngine: 'cursor · c' })
+  expect(reports.at(-1)).toEqual({ stage, message: expect.stringContaining(words) })
   expect(origin.run('log', '--format=%s', 'main')).not.toContain('Fix')
 })
 

@@ -174,9 +174,9 @@ test.each([
     'Increased focused browser field Qty 0.3 0.3.',
     '0.3',
   ],
-])('<%s> stepped by %j: %s', async (tag, step, told, after) => {
+])('<%s> stepped by %j: %s', async (tag, step, answer, after) => {
   const { say, held } = await open(`<${tag} aria-label="Qty" tabindex="0" data-it="focus"></p>`)
-  expect([await say('step_browser_focused_field', step), await held()]).toEqual([told, after])
+  expect([await say('step_browser_focused_field', step), await held()]).toEqual([answer, after])
 })
 
 test('a focused summary is available, and opens', async () => {

@@ -70,10 +70,10 @@ test.each([
     'field: input password',
     { valuePreview: '[redacted]', valueLength: null },
   ],
-])('the focused %s is told as %s', async (html, told, observed) => {
+])('the focused %s is told as %s', async (html, described, observed) => {
   const { act } = await open(html)
   expect(await act('browser_focused_field_status')).toMatchObject({
-    message: `Focused browser ${told}.`,
+    message: `Focused browser ${described}.`,
     observed,
   })
 })
@@ -83,9 +83,9 @@ test.each([
   ['<p aria-label="X" role="radio">o</p>', 'X o o: not selected'],
   ['<hr aria-label="X" role="slider" aria-valuenow="3" aria-valuetext="Loud">', 'X: Loud'],
   ['<button aria-label="X" role="combobox">Red</button>', 'X Red Red: Red'],
-])('the named %s is told as %s', async (html, told) => {
+])('the named %s is told as %s', async (html, described) => {
   const { say } = await open(html)
-  expect(await say('browser_named_field_status', { query: 'x' })).toBe(`Browser field ${told}.`)
+  expect(await say('browser_named_field_status', { query: 'x' })).toBe(`Browser field ${described}.`)
 })
 
 test('no way of reading lets a secret out', async () => {
@@ -147,11 +147,11 @@ test.each([
     [],
   ],
   ['<input aria-label="X" required value="a" data-it="focus">', /field is valid: X\.$/, []],
-])('the validity of %s', async (html, told, flags) => {
+])('the validity of %s', async (html, message, flags) => {
   const { act } = await open(html)
   for (const kind of ['browser_focused_field_validation', 'browser_named_field_validation'])
     expect(await act(kind, { query: 'x' })).toMatchObject({
-      message: expect.stringMatching(told),
+      message: expect.stringMatching(message),
       observed: { flags },
     })
 })

@@ -44,8 +44,8 @@ export function selectRange(range) {
 export function typeOver(region, range, { data, inputType }) {
   region.focus()
   selectRange(range)
-  const told = data ? { inputType: 'insertText', data } : { inputType }
-  const init = { ...told, bubbles: true, composed: true }
+  const change = data ? { inputType: 'insertText', data } : { inputType }
+  const init = { ...change, bubbles: true, composed: true }
   const asked = { ...init, cancelable: true, targetRanges: [new StaticRange(range)] }
   const isDone = changeOf(region, range, data)
   const place = range.cloneRange()

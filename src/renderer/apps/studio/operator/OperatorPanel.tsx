@@ -24,14 +24,14 @@ export function OperatorPanel({ onSend }: { onSend: (text: string) => Promise<un
   const [instruction, setInstruction] = useKeptText('studio-instruction')
   /** The checkpoint name of the last instruction, to which a decision refers. */
   const [take, setTake] = useState<string>()
-  const [told, setTold] = useState(NO_MESSAGE)
+  const [notice, setNotice] = useState(NO_MESSAGE)
 
   const changeProfile = (changed: InspirationProfile) => setInspiration(JSON.stringify(changed))
 
   function send(text: string, label: string, onRefused?: () => void): void {
-    setTold({ message: `${label} sent`, isError: false })
+    setNotice({ message: `${label} sent`, isError: false })
     onSend(text).catch(error => {
-      setTold({ message: messageOf(error, 'That was not sent. Try again.'), isError: true })
+      setNotice({ message: messageOf(error, 'That was not sent. Try again.'), isError: true })
       onRefused?.()
     })
   }
@@ -113,7 +113,7 @@ export function OperatorPanel({ onSend }: { onSend: (text: string) => Promise<un
           ))}
         </div>
       )}
-      <MessageLine {...told} />
+      <MessageLine {...notice} />
     </section>
   )
 }

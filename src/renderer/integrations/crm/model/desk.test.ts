@@ -65,13 +65,13 @@ test.each([
   ['the subject is blank', {}, { subject: ' ' }, { line: { isError: true } }],
   ['Gmail is off', { gmailConnected: false }, {}, { asksForGmail: true }],
   ["the conversation is somebody else's", { fresh: [{ ...sampleLeads()[3]!, canFollowUp: false }] }, {}, {}],
-])('nothing is sent while %s', async (_, facts, text, told) => {
+])('nothing is sent while %s', async (_, facts, text, expected) => {
   const { desk, api, shown } = await openDesk(facts)
   desk.edit(BEN, { ...draft, ...text })
   desk.send()
   await vi.runAllTimersAsync()
   expect(api.send).not.toHaveBeenCalled()
-  expect(shown()).toMatchObject(told)
+  expect(shown()).toMatchObject(expected)
 })
 
 test('a countdown that was cut short is told by the next desk, and not sent', async () => {

@@ -43,10 +43,10 @@ export function rowsOf(day: CrmDeskDay, now: number): DeskRow[] {
 
   const rows = (Object.keys(SECTIONS) as Section[]).flatMap(section =>
     listOf(day[section])
-      .filter(told => told?.id)
-      .map(told => {
-        const texts = Object.fromEntries(TEXTS.map(field => [field, textOf(told[field])]))
-        const person = { ...told, ...texts, id: `${told.id}`, why: listOf(told.why).filter(hasText) }
+      .filter(row => row?.id)
+      .map(row => {
+        const texts = Object.fromEntries(TEXTS.map(field => [field, textOf(row[field])]))
+        const person = { ...row, ...texts, id: `${row.id}`, why: listOf(row.why).filter(hasText) }
         const step = stepNow(section, person)
         const nextStep = step ?? laterStep(section, person) ?? openingOf(person.group)
         return { person, section, lastTouch: lastTouchOf(person, now), nextStep, isPressing: !!step }
