@@ -22,8 +22,8 @@ export function followConsole(page: ProtocolSession, report: (message: ConsoleMe
     report({ level: LEVELS[kind] ?? 'info', message, lineNumber, sourceId })
 
   page.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
-    const [place] = stackTrace?.callFrames ?? []
-    tell(type, args.map(asText).join(' '), place?.lineNumber, place?.url)
+    const [frame] = stackTrace?.callFrames ?? []
+    tell(type, args.map(asText).join(' '), frame?.lineNumber, frame?.url)
   })
   page.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, lineNumber, url } }) =>
     tell(

@@ -72,8 +72,8 @@ function filesOfAStart(infoOf) {
 
   lay('launch', infoOf(source('main.ts'))?.importedIds)
   lay('application', [source('application.ts')])
-  infoOf(source('assembly/areas.ts'))?.dynamicallyImportedIds.forEach((area, place) => {
-    lay(`lateAreas${Math.floor(place / AREAS_PER_FILE) + 1}`, [area])
+  infoOf(source('assembly/areas.ts'))?.dynamicallyImportedIds.forEach((area, index) => {
+    lay(`lateAreas${Math.floor(index / AREAS_PER_FILE) + 1}`, [area])
   })
   return fileOf
 }

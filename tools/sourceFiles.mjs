@@ -36,7 +36,7 @@ export function testsOf(area, files) {
  */
 export function caseClashes(files) {
   const names = files.flatMap(file => [
-    ...file.split('/').map((_, place, parts) => parts.slice(0, place + 1).join('/')),
+    ...file.split('/').map((_, index, parts) => parts.slice(0, index + 1).join('/')),
     file.replace(/\.(tsx?|jsx?|mjs|json)$/, ''),
   ])
   /** @type {Map<string, string>} */

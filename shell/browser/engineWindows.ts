@@ -207,8 +207,8 @@ export async function openFromPage(
   arrived: Promise<unknown>,
 ): Promise<boolean> {
   if (!page) return false
-  const place = Object.entries({ left, top, width, height }).filter(([, value]) => value !== undefined)
-  const features = ['popup', 'noopener', ...place.map(([name, value]) => `${name}=${value}`)].join()
+  const bounds = Object.entries({ left, top, width, height }).filter(([, value]) => value !== undefined)
+  const features = ['popup', 'noopener', ...bounds.map(([name, value]) => `${name}=${value}`)].join()
   // The script runs in a world of our own, where the page can't have replaced `open`. The page may have closed
   // meanwhile.
   const asked = evaluate(

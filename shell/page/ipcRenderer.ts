@@ -28,8 +28,8 @@ export const ipcRenderer = {
 
   removeListener(channel: string, listener: Listener): void {
     const left = [...(listeners.get(channel) ?? [])]
-    const place = left.lastIndexOf(listener)
-    if (place >= 0) left.splice(place, 1)
+    const index = left.lastIndexOf(listener)
+    if (index >= 0) left.splice(index, 1)
     listeners.set(channel, left)
   },
 }

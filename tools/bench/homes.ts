@@ -58,9 +58,9 @@ const TEXT = 'What it says here is as long as people and engines write. '.repeat
 function threadOf(id: string, count: number, updatedAt: number, word = ''): Thread {
   const messages = Array.from(
     { length: count },
-    (_, place): Message => ({
-      id: `${id}_${place}`,
-      role: place % 2 ? 'assistant' : 'user',
+    (_, index): Message => ({
+      id: `${id}_${index}`,
+      role: index % 2 ? 'assistant' : 'user',
       text: TEXT + word,
       createdAt: updatedAt,
     }),

@@ -60,9 +60,9 @@ export function upsertAmbientCardMessage(known: readonly Message[], news: CardNe
   }
   const messages = cardIndex < 0 ? [...known, cardMessage] : known.with(cardIndex, cardMessage)
   const before = messages.length
-  for (const [place, { text, at }] of answers.entries())
+  for (const [index, { text, at }] of answers.entries())
     if (!messages.some(({ ambientAt }) => ambientAt === at))
-      messages.push({ ...said, id: answerIds[place]!, text, ambientAt: at, meta: { kind: 'ambient_answer' } })
+      messages.push({ ...said, id: answerIds[index]!, text, ambientAt: at, meta: { kind: 'ambient_answer' } })
   return { messages, cardMessage, appended: messages.slice(before), cardIndex }
 }
 
@@ -102,5 +102,5 @@ function changeCards(known: readonly Message[], change: (card: AmbientCard) => A
     const ambientCard = message.ambientCard && change(message.ambientCard)
     return ambientCard === message.ambientCard ? message : { ...message, ambientCard }
   })
-  return { messages, updatedMessages: messages.filter((message, place) => message !== known[place]) }
+  return { messages, updatedMessages: messages.filter((message, index) => message !== known[index]) }
 }

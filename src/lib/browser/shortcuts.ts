@@ -75,8 +75,8 @@ export const switchesTab = (action: BrowserAction): action is SwitchTabAction =>
 
 /** 9 always means the last tab. */
 export function tabToSwitchTo<Tab>(action: SwitchTabAction, tabs: readonly Tab[]): Tab | undefined {
-  const place = Number(action.at(-1))
-  return tabs.at(place === 9 ? -1 : place - 1)
+  const number = Number(action.at(-1))
+  return tabs.at(number === 9 ? -1 : number - 1)
 }
 
 /**

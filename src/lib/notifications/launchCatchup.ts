@@ -82,13 +82,13 @@ async function failedHealthTicks(project: string): Promise<Finding[]> {
     .reverse()
     .slice(0, DEFAULT_RECEIPT_LIMIT)
   const receipts = await Promise.all(names.map(name => readJsonFields(join(folder, name))))
-  return receipts.flatMap((receipt, place) => {
+  return receipts.flatMap((receipt, index) => {
     if (receipt.ok !== false) return []
     const gate = firstText(receipt, ['gate', 'mission']) || 'unknown'
     const status = textOf(receipt.status) || 'failed'
     return {
       project,
-      identity: textOf(receipt.receiptPath) || names[place]!,
+      identity: textOf(receipt.receiptPath) || names[index]!,
       gateOrMission: gate,
       outcome: status,
       title: `Health check failed: ${gate}`,

@@ -99,8 +99,8 @@ test('after a restart a card no longer says that it listens, and learns what cam
   const jobs = ['1', '2', '3'].map(id => ({ id, taskId: `G-${id}`, title: 'Sow', status: 'delegated' }))
   tell({ ambient: { jobs } })
   const done = { status: 'done', sessionAt: startedAt, projectPath: '/garden' }
-  const jobUpdates = [{}, { taskId: 'G-9' }, { projectPath: '/farm' }].map((other, place) => ({
-    ...jobs[place],
+  const jobUpdates = [{}, { taskId: 'G-9' }, { projectPath: '/farm' }].map((other, index) => ({
+    ...jobs[index],
     ...done,
     ...other,
   }))

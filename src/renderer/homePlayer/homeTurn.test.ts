@@ -67,10 +67,10 @@ test('an engine with which the chat goes on reads nothing of what was said to th
   onTestFinished(chats.close)
   const threadId = chats.newThread('p', { teamMember: 'ada' })
   const engines: Backend[] = ['claude', 'home', 'claude']
-  for (const [place, targetBackend] of engines.entries()) {
-    const answer = chats.send(`question${place}`, [], 'p', threadId, { targetBackend })
-    const turn = await vi.waitUntil(() => main.turns[place])
-    turn.say(words(`answer${place}`))
+  for (const [index, targetBackend] of engines.entries()) {
+    const answer = chats.send(`question${index}`, [], 'p', threadId, { targetBackend })
+    const turn = await vi.waitUntil(() => main.turns[index])
+    turn.say(words(`answer${index}`))
     turn.end()
     await answer
   }
@@ -97,7 +97,7 @@ test('what was said to the model on this computer stays there, also when the nex
     chats.send('My debts', [], 'p', threadId, { targetBackend: 'home' }),
     chats.send('Plant beans', [], 'p', threadId, { targetBackend: 'claude' }),
   ]
-  for (const place of [0, 1]) (await vi.waitUntil(() => main.turns[place])).end()
+  for (const index of [0, 1]) (await vi.waitUntil(() => main.turns[index])).end()
   await Promise.all(answers)
   await vi.waitFor(() =>
     expect(saved).toEqual([

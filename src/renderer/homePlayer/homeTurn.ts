@@ -50,10 +50,10 @@ export async function redraftHomeReply(
 ): Promise<string> {
   const { messagesByThread, runningThreads } = chats.state.getState()
   const messages = messagesByThread[threadId] ?? []
-  const place = messages.findIndex(({ id }) => id === replyId)
-  const earlier = messages[place]
+  const index = messages.findIndex(({ id }) => id === replyId)
+  const earlier = messages[index]
   const draft = earlier?.meta?.homeDraft
-  const question = messages.slice(0, place).findLast(({ role }) => role === 'user')
+  const question = messages.slice(0, index).findLast(({ role }) => role === 'user')
   if (!earlier || !draft || !question || runningThreads.has(threadId)) return ''
 
   return chats.send(question.text ?? '', [], projectId, threadId, {

@@ -13,13 +13,13 @@ import type { Measure } from '../measurement'
 const text = (length: number) => 'Beans need water. '.repeat(length / 18)
 const request = 'Water the beans'
 const member = { slug: 'ana', name: 'Ana', role: 'Grower' }
-const mails = Array.from({ length: 60 }, (_, place) => ({
-  id: `${place}`,
-  from: `Bo ${place % 9} <bo${place % 9}@example.com>`,
+const mails = Array.from({ length: 60 }, (_, index) => ({
+  id: `${index}`,
+  from: `Bo ${index % 9} <bo${index % 9}@example.com>`,
   subject: text(90),
   snippet: text(180),
-  date: new Date(place * 1e7).toISOString(),
-  unread: place % 3 === 0,
+  date: new Date(index * 1e7).toISOString(),
+  unread: index % 3 === 0,
 }))
 const talk = {
   member,

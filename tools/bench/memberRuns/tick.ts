@@ -24,7 +24,7 @@ export const measure: Measure = () =>
     write('.gitconfig', '[user]\nname=Ann\nemail=ann@example.com\n')
     write('tool', `#!/bin/sh\necho '{"decision":"tick"}'\n`, 0o755)
     write('engine', '#!/bin/sh\necho $$ >> a.md; git add a.md; git commit -qm a\n', 0o755)
-    const members = Array.from({ length: rounds }, (_, place) => `member-${place}`)
+    const members = Array.from({ length: rounds }, (_, index) => `member-${index}`)
     for (const member of members) write(`garden/nuvro/team/${member}/MEMBER.md`, '# A member\n')
     for (let file = 0; file < fileCount; file++)
       write(`garden/src/${file % 100}/${file}.ts`, `// ${file}\n`.repeat(200))

@@ -89,7 +89,7 @@ declare const document: any
 async function openViews(name?: string) {
   const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
   const items = () => [...document.querySelectorAll('[data-surface-switcher-menu] button')]
-  for (let place = 0, views = 1; place < views; place++) {
+  for (let index = 0, views = 1; index < views; index++) {
     // The menu closes again if the window loses the focus.
     while (items().length === 0) {
       document.querySelector('[data-surface-switcher]')?.click()
@@ -97,7 +97,7 @@ async function openViews(name?: string) {
     }
     views = name ? 1 : items().length
     const named = items().find(({ textContent }) => textContent === name)
-    ;(named ?? items()[place]).click()
+    ;(named ?? items()[index]).click()
     await wait(2000)
   }
 }

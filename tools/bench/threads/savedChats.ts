@@ -57,11 +57,11 @@ function writeChats(folder: string) {
 function write(folder: string, id: string, count: number) {
   const messages = Array.from(
     { length: count },
-    (_, place): Message => ({
-      id: `${id}_${place}`,
-      role: place % 2 ? 'assistant' : 'user',
+    (_, index): Message => ({
+      id: `${id}_${index}`,
+      role: index % 2 ? 'assistant' : 'user',
       text: 'What it says here is as long as people and engines write. '.repeat(7),
-      createdAt: place,
+      createdAt: index,
     }),
   )
   const thread: Thread = { id, projectId: 'p1', title: `Chat ${id}`, createdAt: 1, updatedAt: 1, messages }

@@ -77,8 +77,8 @@ export function createJobBook(
 async function persistAmbientJob(file: string, job: SavedJob): Promise<void> {
   const state = await readDay(file)
   if (!state) return
-  const place = state.jobs.findIndex(other => isSameJob(other, job))
-  const jobs = place < 0 ? [...state.jobs, job] : state.jobs.with(place, job)
+  const index = state.jobs.findIndex(other => isSameJob(other, job))
+  const jobs = index < 0 ? [...state.jobs, job] : state.jobs.with(index, job)
   await writeJsonAtomic(file, { ...state, jobs, updatedAt: new Date().toISOString() })
 }
 

@@ -105,7 +105,7 @@ const lastDeferral = (line: string): Span | undefined =>
 function clausesOf(line: string): Span[] {
   const cuts = [...line.matchAll(CUT)]
   return [0, ...cuts.map(cut => cut.index + cut[0].length)]
-    .map((at, place) => ({ at, text: line.slice(at, cuts[place]?.index).trim().replace(ADDRESS, '') }))
+    .map((at, index) => ({ at, text: line.slice(at, cuts[index]?.index).trim().replace(ADDRESS, '') }))
     .filter(({ text }) => text)
 }
 

@@ -6,9 +6,9 @@ import { fakeMac } from '../../../../test/fakes/mac/fakeMac'
 import { ambientAtWork, until } from '../../../../test/support/ambientAtWork'
 import { isPidAlive } from '../../base/process/processIdentity'
 
-const listenerNumber = (room: ReturnType<typeof ambientAtWork>['room'], place: number) =>
+const listenerNumber = (room: ReturnType<typeof ambientAtWork>['room'], number: number) =>
   until(() => {
-    expect(room.listeners()).toHaveLength(place)
+    expect(room.listeners()).toHaveLength(number)
     return room.listeners().at(-1)!
   })
 
@@ -77,11 +77,11 @@ test('a listener that dies is started again three times', async () => {
   const { service, start, room, pushed, read } = ambientAtWork()
   await start({ preset: 'night' })
   const { startedAt } = service.status()
-  for (const place of [1, 2, 3, 4]) {
-    const { pid } = await listenerNumber(room, place)
+  for (const number of [1, 2, 3, 4]) {
+    const { pid } = await listenerNumber(room, number)
     await until(() => expect(service.status()).toMatchObject({ state: 'listening', error: null, startedAt }))
     // Every other time only `uv` is killed, and the process that it ran must end too.
-    process.kill(place % 2 ? pid : service.status().pid!, 'SIGKILL')
+    process.kill(number % 2 ? pid : service.status().pid!, 'SIGKILL')
   }
   await until(() => expect(service.status().state).toBe('idle'))
   expect(service.status().error).toBe(

@@ -143,8 +143,8 @@ function breakdown({ target, url, brand, score, max, llmsTxt, signals, history }
     failing.length > 0 && {
       type: 'list',
       title: 'Fix these to get cited',
-      items: failing.map(({ label, evidence, points, max }, place) => ({
-        id: `${idOf(target)}-fix-${place}`,
+      items: failing.map(({ label, evidence, points, max }, index) => ({
+        id: `${idOf(target)}-fix-${index}`,
         title: label,
         subtitle: evidence,
         meta: `${points}/${max}`,

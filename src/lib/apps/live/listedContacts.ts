@@ -31,10 +31,10 @@ export function listContacts(
   const fitByEmail = new Map(fits.filter(({ email }) => email).map(fit => [fit.email, fit]))
   const keys = new Set<string>()
 
-  return contacts.map((contact, place) => {
+  return contacts.map((contact, index) => {
     const id = textForm(contact.id)
-    const ownKey = `c${id || `idx-${place}`}`
-    const key = keys.has(ownKey) ? `c-idx-${place}` : ownKey
+    const ownKey = `c${id || `idx-${index}`}`
+    const key = keys.has(ownKey) ? `c-idx-${index}` : ownKey
     keys.add(key)
     const status = canonicalStatus(contact.status, statuses)
     const fit = fitById.get(id) ?? fitByEmail.get(textForm(contact.email).toLowerCase())

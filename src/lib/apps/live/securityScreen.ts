@@ -24,7 +24,7 @@ export function buildSecurityExperience(packet: SecurityPacket | null, seed: See
   const findings = [
     ...blockers.map(finding => ({ ...finding, ...BLOCKER })),
     ...warnings.map(finding => ({ ...finding, ...WARNING })),
-  ].map((finding, place) => ({ ...finding, id: `sec-${place}` }))
+  ].map((finding, index) => ({ ...finding, id: `sec-${index}` }))
 
   return normalizeExperience({
     entry: [
@@ -73,12 +73,12 @@ export function buildSecurityExperience(packet: SecurityPacket | null, seed: See
       ),
     ],
     details: Object.fromEntries(
-      findings.map(({ id, name, detail, kind, status }, place) => {
+      findings.map(({ id, name, detail, kind, status }, index) => {
         const prompt = `A security readiness check doesn’t pass. Implement the smallest safe fix and re-run \`${SCRIPT}\` to confirm it clears.`
         const about = quotedData('The check that is meant', { name, status, detail })
         const block = {
           type: 'detail',
-          title: name || `Check ${place + 1}`,
+          title: name || `Check ${index + 1}`,
           subtitle: kind,
           fields: [{ label: 'Status', value: status }],
           note: detail || 'No detail provided.',

@@ -72,7 +72,7 @@ export function buildLocalAppFiles(
 
 const slugForId = (id: string) => `app-${id}`
 
-function cleanField(raw: unknown, place: number): LocalAppSchema['fields'][number] {
+function cleanField(raw: unknown, index: number): LocalAppSchema['fields'][number] {
   const { name, label, kind, options, required } = recordOf(raw)
   const field = {
     name: textForm(name)
@@ -83,7 +83,7 @@ function cleanField(raw: unknown, place: number): LocalAppSchema['fields'][numbe
     label: cleanLine(label, 60),
   }
   // The first field is the entry's title.
-  if (place === 0) return { ...field, kind: 'text', required: true }
+  if (index === 0) return { ...field, kind: 'text', required: true }
   const choices = [...new Set(listOf(options).map(option => cleanLine(option, 40)))].filter(Boolean)
   const proposed = oneOf(FIELD_KINDS, kind) ?? 'text'
   return {

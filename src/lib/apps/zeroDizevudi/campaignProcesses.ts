@@ -64,7 +64,7 @@ export function createCampaignProcesses(needs: CampaignProcessesNeeds) {
   async function launchOf(cli: string, cwd: string, cliArgs: string[], person: boolean) {
     if (!(await isDirectoryAsync(cwd))) throw new Error(`The folder ${cwd} is not there anymore.`)
     const { command, args, env } = await nuvroCli.nuvroCliLaunchAsync(cli, cliArgs, cwd)
-    return { command, args, place: { cwd, env: { ...campaignAgentEnv(person), ...env } } }
+    return { command, args, spawnOptions: { cwd, env: { ...campaignAgentEnv(person), ...env } } }
   }
 
   return {
@@ -89,16 +89,20 @@ export function createCampaignProcesses(needs: CampaignProcessesNeeds) {
       options: CliOptions = {},
     ): Promise<ProcessCapture> {
       const { person = false, timeoutMs = 120_000 } = options
-      const { command, args, place } = await launchOf(cli, cwd, cliArgs, person)
-      return runProcessCapture(command, args, { ...place, timeoutMs, maxOutput: 400_000 })
+      const { command, args, spawnOptions } = await launchOf(cli, cwd, cliArgs, person)
+      return runProcessCapture(command, args, { ...spawnOptions, timeoutMs, maxOutput: 400_000 })
     },
 
     /** Outlives the application. Never counts as the person, so its agents can't answer questions in their name. */
     async spawnRun(cli: string, cwd: string, cliArgs: string[], logFile: string) {
-      const { command, args, place } = await launchOf(cli, cwd, cliArgs, false)
+      const { command, args, spawnOptions } = await launchOf(cli, cwd, cliArgs, false)
       const log = await open(logFile, 'a')
       try {
-        const child = spawn(command, args, { ...place, detached: true, stdio: ['ignore', log.fd, log.fd] })
+        const child = spawn(command, args, {
+          ...spawnOptions,
+          detached: true,
+          stdio: ['ignore', log.fd, log.fd],
+        })
         await once(child, 'spawn')
         const pid = child.pid!
         campaignsExited.delete(pid)

@@ -60,6 +60,6 @@ test.each([
     [2, 2],
   ],
 ])('batches are bounded in files and bytes (%#)', (megabytes: number[], lengths) => {
-  const listing = new Map(megabytes.map((size, place) => [`f${place}`, { h: '', s: size * 2 ** 20 }]))
+  const listing = new Map(megabytes.map((size, index) => [`f${index}`, { h: '', s: size * 2 ** 20 }]))
   expect(batches([...listing.keys()], listing).map(batch => batch.length)).toEqual(lengths)
 })

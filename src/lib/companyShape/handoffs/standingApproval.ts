@@ -18,10 +18,10 @@ export function voidingNote(notes: Fields[], laneId: string, approval: Fields): 
     buildLaneHumanHoldHandoff(scope).holdNoteText,
     buildLaneHumanStopHandoff(scope).stopNoteText,
   ])
-  const [place, version] = [notes.indexOf(approval), numberOf(approval.version)]
+  const [approvalIndex, version] = [notes.indexOf(approval), numberOf(approval.version)]
   const isLater = (note: Fields, index: number) => {
     const other = numberOf(note.version)
-    return version !== null && other !== null ? other > version : place >= 0 && index > place
+    return version !== null && other !== null ? other > version : approvalIndex >= 0 && index > approvalIndex
   }
   return notes.find((note, index) => words.includes(trimmedTextOf(note.content)) && isLater(note, index))
 }

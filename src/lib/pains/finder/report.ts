@@ -54,9 +54,9 @@ export async function buildReport(sources: Sources, judge: JudgeContext, now: nu
     ...today.filter(pain => !isGate(pain)).slice(0, MAX_PAINS),
     ...ownersInTurn(today.filter(isGate)).slice(0, MAX_GATE_PAINS),
   ]
-  const pains = rank(kept).map((pain, place) => {
+  const pains = rank(kept).map((pain, index) => {
     const previousScore = yesterday.find(({ id }) => id === pain.id)?.score ?? 0
-    return { rank: place + 1, ...pain, trend: trendOf(pain, previousScore) }
+    return { rank: index + 1, ...pain, trend: trendOf(pain, previousScore) }
   })
   const sleep = sources.sleepWindows
   return {

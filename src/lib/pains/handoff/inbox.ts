@@ -50,9 +50,9 @@ export function inboxOf(root: string, slug: string) {
 
 function withItem(lines: string[], line: string): string {
   if (!lines.some(known => HEADING.test(known))) lines.push('', '## Inbox', '')
-  let place = lines.findIndex(known => HEADING.test(known)) + 1
-  while (place < lines.length && /^\s*(<!--|$)/.test(lines[place]!)) place++
+  let index = lines.findIndex(known => HEADING.test(known)) + 1
+  while (index < lines.length && /^\s*(<!--|$)/.test(lines[index]!)) index++
   // The file must end with a line feed, or text that others append would join our line.
-  lines.splice(place, 0, ...(place === lines.length ? [line, ''] : [line]))
+  lines.splice(index, 0, ...(index === lines.length ? [line, ''] : [line]))
   return lines.join('\n')
 }

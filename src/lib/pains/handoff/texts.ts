@@ -49,7 +49,7 @@ export const ownerTags = ({ id }: Handoff): string[] => [
 
 export function reviewInboxLine(handoff: Handoff, { number, url }: PullRequestName): InboxLine {
   const { painId, owner, baseline, task } = handoff
-  const checklist = reviewChecklist(handoff).map((item, place) => `(${place + 1}) ${item}`)
+  const checklist = reviewChecklist(handoff).map((item, index) => `(${index + 1}) ${item}`)
   return lineOf(reviewTag(handoff, number), [
     `Review PR #${number} ${url ?? ''} for pain ${painId} (owner ${owner}, score ${baseline.score} at filing).`,
     `Checklist: ${checklist.join(' ')}`,

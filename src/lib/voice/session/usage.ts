@@ -95,10 +95,10 @@ function isEarlierVoiceRow({ type, description, metadata }: Fields): boolean {
   )
 }
 
-function usageRowOf(charge: Fields, place: number): UsageRow {
+function usageRowOf(charge: Fields, index: number): UsageRow {
   const metadata = recordOf(charge.metadata)
   return {
-    id: String(charge.id || charge.created_at || `voice-${place}`),
+    id: String(charge.id || charge.created_at || `voice-${index}`),
     amount: figure(charge.amount),
     description: textOf(charge.description) || 'Realtime voice session',
     createdAt: textOf(charge.created_at),

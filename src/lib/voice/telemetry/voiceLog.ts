@@ -26,9 +26,9 @@ export function appendVoiceTelemetryEvent(file: string, payload: unknown): Promi
 export async function readVoiceTelemetryEvents(file: string, limit?: unknown): Promise<Fields[]> {
   const lines = await readLines(file)
   const start = Math.max(0, lines.length - Math.max(1, Math.floor(Number(limit) || 200)))
-  return lines.slice(start).flatMap((line, place) => {
+  return lines.slice(start).flatMap((line, index) => {
     const event = jsonOf(line)
-    return event === undefined ? [] : { ...recordOf(event), __line: start + place + 1 }
+    return event === undefined ? [] : { ...recordOf(event), __line: start + index + 1 }
   })
 }
 
@@ -38,11 +38,11 @@ export async function verifyVoiceTelemetryChain(
   prior?: { headHash: string | null; lines: number },
 ) {
   const lines = await readLines(file)
-  const links = lines.map((line, place) => {
+  const links = lines.map((line, index) => {
     const record = jsonOf(line)
     if (!isRecord(record)) return 'unreadable'
     if (!('prev_hash' in record)) return 'unchained'
-    return record.prev_hash === hashTelemetryLine(lines[place - 1]) ? 'chained' : 'mismatched'
+    return record.prev_hash === hashTelemetryLine(lines[index - 1]) ? 'chained' : 'mismatched'
   })
   const brokenAt = links.findIndex(link => link === 'unreadable' || link === 'mismatched') + 1 || null
   const anchor =

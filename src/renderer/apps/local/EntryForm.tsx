@@ -44,12 +44,12 @@ export function EntryForm({ keptAs, fields, saved, onSave, onClose }: EntryFormP
   return (
     <form className="apps-card" aria-label={saved ? 'Edit entry' : 'New entry'} noValidate onSubmit={save}>
       <div className="apps-form-fields">
-        {fields.map(({ options, required = false, ...field }, place) => (
+        {fields.map(({ options, required = false, ...field }, index) => (
           <Field
             key={field.name}
             field={{ ...field, required, options: required ? options : ['', ...(options ?? [])] }}
             value={values[field.name] ?? ''}
-            autoFocus={saved && place === 0}
+            autoFocus={saved && index === 0}
             onChange={value => keep(JSON.stringify({ ...values, [field.name]: value }))}
           />
         ))}

@@ -78,8 +78,8 @@ export function AppExperienceView({ experience, ...callbacks }: AppExperienceVie
         <Blocks blocks={opening} />
         {stats.length > 0 && (
           <div className="apps-stats">
-            {stats.map((stat, place) => (
-              <StatCard key={place} {...stat} />
+            {stats.map((stat, index) => (
+              <StatCard key={index} {...stat} />
             ))}
           </div>
         )}

@@ -11,9 +11,9 @@ import { TableBlock } from './table/TableBlock'
 import './documentBlocks.css'
 
 export const Blocks = ({ blocks }: { blocks: AppBlock[] }) =>
-  blocks.map((block, place) => <Block key={place} block={block} place={place} />)
+  blocks.map((block, index) => <Block key={index} block={block} index={index} />)
 
-function Block({ block, place }: { block: AppBlock; place: number }) {
+function Block({ block, index }: { block: AppBlock; index: number }) {
   const { onAction, onMutate } = useScreenHost()
   const titled = (content: ReactNode, className = '') => (
     <section className={`apps-group ${className}`}>
@@ -44,7 +44,7 @@ function Block({ block, place }: { block: AppBlock; place: number }) {
     case 'board':
       return titled(<Board columns={block.columns} />)
     case 'table': {
-      const memoKey = `${place}:${block.title ?? ''}`
+      const memoKey = `${index}:${block.title ?? ''}`
       return titled(<TableBlock key={memoKey} table={block} memoKey={memoKey} />)
     }
     case 'actions':

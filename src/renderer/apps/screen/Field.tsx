@@ -32,8 +32,8 @@ export function Field({
               {value || placeholder}
             </option>
           )}
-          {options.map((option, place) => (
-            <option key={place} value={option}>
+          {options.map((option, index) => (
+            <option key={index} value={option}>
               {option}
             </option>
           ))}

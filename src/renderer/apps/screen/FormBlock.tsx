@@ -81,9 +81,9 @@ export function FormBlock({ form }: { form: AppForm }) {
       {note && <div className="apps-caption">{note}</div>}
       {isLeftOver && <div className="apps-caption">What you typed here is not saved yet.</div>}
       <div className="apps-form-fields">
-        {fields.map((field, place) => (
+        {fields.map((field, index) => (
           <Field
-            key={place}
+            key={index}
             field={field}
             value={values[field.name] ?? ''}
             onChange={value => type(field.name, value)}

@@ -14,10 +14,10 @@ export function ActionButtons({ actions }: { actions: AppAction[] }) {
 
   return (
     <div className="apps-row">
-      {actions.map((action, place) => {
+      {actions.map((action, index) => {
         const effect = effectOf(action)
         return (
-          <Button key={place} disabled={!effect} onClick={effect}>
+          <Button key={index} disabled={!effect} onClick={effect}>
             {action.label}
           </Button>
         )
@@ -35,9 +35,9 @@ export function Teammates({
 }) {
   return (
     <div className="apps-teammates">
-      {members.map(({ name, role, accent, prompt }, place) => (
+      {members.map(({ name, role, accent, prompt }, index) => (
         <button
-          key={place}
+          key={index}
           type="button"
           className="apps-item"
           title={`Hand off to ${name}`}

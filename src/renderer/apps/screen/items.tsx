@@ -12,10 +12,10 @@ export function ItemList({ items }: { items: AppListItem[] }) {
   const { opener } = useScreenHost()
   return (
     <div className="apps-list">
-      {items.map((item, place) => {
+      {items.map((item, index) => {
         const open = opener(item.id, item.title)
         return (
-          <button key={place} type="button" className="apps-item" disabled={!open} onClick={open}>
+          <button key={index} type="button" className="apps-item" disabled={!open} onClick={open}>
             <Dot color={item.accent} />
             <ItemWords {...item} />
             {open && <span aria-hidden>›</span>}
@@ -28,8 +28,8 @@ export function ItemList({ items }: { items: AppListItem[] }) {
 
 export const Board = ({ columns }: { columns: AppColumn[] }) => (
   <div className="apps-board">
-    {columns.map((column, place) => (
-      <BoardColumn key={place} {...column} />
+    {columns.map((column, index) => (
+      <BoardColumn key={index} {...column} />
     ))}
   </div>
 )
@@ -44,10 +44,10 @@ function BoardColumn({ title, accent, items }: AppColumn) {
         <b>{title}</b>
         <span className="apps-caption">{items.length.toLocaleString()}</span>
       </header>
-      {items.slice(0, shown).map((item, place) => {
+      {items.slice(0, shown).map((item, index) => {
         const open = opener(item.id, item.title)
         return (
-          <button key={place} type="button" className="apps-item" disabled={!open} onClick={open}>
+          <button key={index} type="button" className="apps-item" disabled={!open} onClick={open}>
             <ItemWords {...item} />
           </button>
         )

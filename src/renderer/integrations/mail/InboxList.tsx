@@ -46,11 +46,11 @@ function Rows({ inbox }: { inbox: Inbox }) {
   // Bypasses React, so that a key updates two rows and not the whole list.
   useEffect(() => {
     function showSelected({ rows, selectedId }: InboxState): void {
-      const place = rows.findIndex(({ id }) => id === selectedId)
-      if (place < 0) list.current?.removeAttribute('aria-activedescendant')
+      const index = rows.findIndex(({ id }) => id === selectedId)
+      if (index < 0) list.current?.removeAttribute('aria-activedescendant')
       else {
         list.current?.setAttribute('aria-activedescendant', elementIdOf(selectedId))
-        bringIntoView(list.current!, place)
+        bringIntoView(list.current!, index)
       }
     }
     showSelected(inbox.state.getState())
@@ -72,10 +72,10 @@ function Rows({ inbox }: { inbox: Inbox }) {
 }
 
 /** Uses the index, as distant rows aren't in the page. Returns whether more than half of the row was hidden. */
-export function bringIntoView(list: Element, place: number): boolean {
+export function bringIntoView(list: Element, index: number): boolean {
   const scroller = list.querySelector('[role=group]')
   if (!scroller) return false
-  const top = place * ROW_HEIGHT
+  const top = index * ROW_HEIGHT
   const before = scroller.scrollTop
   scroller.scrollTop = Math.min(top, Math.max(before, top + ROW_HEIGHT - scroller.clientHeight))
   return Math.abs(scroller.scrollTop - before) > ROW_HEIGHT / 2

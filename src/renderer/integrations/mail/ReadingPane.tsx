@@ -92,9 +92,9 @@ function Body({
       </div>
       {attachments.length > 0 && (
         <ul aria-label="Attachments">
-          {attachments.map(({ filename, size }, place) => (
+          {attachments.map(({ filename, size }, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: names repeat, and the list never changes
-            <li key={place}>
+            <li key={index}>
               <Paperclip /> {filename} <small>{sizeText(size)}</small>
             </li>
           ))}

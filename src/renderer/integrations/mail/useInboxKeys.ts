@@ -31,8 +31,8 @@ export function useInboxKeys(inbox: Inbox, screen: RefObject<HTMLElement | null>
     function isSeen(id: string): boolean {
       const { opened, rows } = inbox.state.getState()
       const list = screen.current?.querySelector('[role=listbox]')
-      const place = rows.findIndex(row => row.id === id)
-      return Boolean(opened) || !list || !bringIntoView(list, place)
+      const index = rows.findIndex(row => row.id === id)
+      return Boolean(opened) || !list || !bringIntoView(list, index)
     }
 
     function actionOf(

@@ -48,11 +48,11 @@ test('a reply that must not be spoken is replaced', async () => {
   const answerWith = vi.fn<Ask>()
   const { service, start, hear, said, pass } = ambientAtWork({ answerWith })
   await start(withoutDeepLane)
-  for (const [place, [reply, spoken]] of replies.entries()) {
+  for (const [index, [reply, spoken]] of replies.entries()) {
     answerWith.mockImplementation(async () => (reply instanceof Error ? Promise.reject(reply) : reply))
     pass(15_000)
     await hear('Maple, what is that?')
-    await until(() => expect(said().slice(place)).toEqual([spoken]))
+    await until(() => expect(said().slice(index)).toEqual([spoken]))
     await until(() => expect(service.status().ambient?.fast.said).toBe(spoken))
   }
 })

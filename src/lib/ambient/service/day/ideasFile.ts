@@ -104,8 +104,8 @@ export function createIdeasFile({ session, needs, day, children, isoNow, logEven
 }
 
 function renderDeepIdeas(ideas: Idea[], at: string): string {
-  const ranked = ideas.map(({ title, why, lines }, place) =>
-    [`### ${place + 1}. ${title}`, '', why, ...lines.map(line => `- ${line}`)].join('\n'),
+  const ranked = ideas.map(({ title, why, lines }, index) =>
+    [`### ${index + 1}. ${title}`, '', why, ...lines.map(line => `- ${line}`)].join('\n'),
   )
   return `# Ambient ideas\n\nRanked by the deep lane at ${at}.\n\n## Ranked ideas\n\n${ranked.join('\n\n')}\n`
 }

@@ -71,15 +71,15 @@ export function createJudgeLane(
     let isBurst = false
     for (dropStale(); queue.length > 0 && isListening(session); dropStale()) {
       isBurst ||= queue.length > JUDGE_PRIORITY_DEPTH
-      const place = isBurst
+      const index = isBurst
         ? Math.max(
             0,
             queue.findLastIndex(({ text }) => LIKE_A_REQUEST.test(text)),
           )
         : 0
-      const heard = queue.splice(place, 1)[0]!
+      const heard = queue.splice(index, 1)[0]!
       // A line taken out of turn doesn't continue the held one.
-      if (place > 0) held = undefined
+      if (index > 0) held = undefined
       await judgeOnce(judge, heard).catch(error => {
         if (!isListening(session)) return
         logEvent('judge_action_error', { ok: false, message: briefly(error) })

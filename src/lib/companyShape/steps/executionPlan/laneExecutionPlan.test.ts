@@ -83,8 +83,8 @@ test.each([
   ['trust-me', [], 'unsupported approval reference trust-me'],
 ])('%s with the notes %j: %s', async (ref, notes: (Fields & { ageMs?: number })[], blocker) => {
   const { plan, write, now } = askableLane()
-  const messages = notes.map(({ ageMs = 0, ...note }, place) => ({
-    version: place + 1,
+  const messages = notes.map(({ ageMs = 0, ...note }, index) => ({
+    version: index + 1,
     content: NOTE,
     created_at: now - ageMs,
     ...note,

@@ -19,18 +19,18 @@ export async function loadTaskFromDb(root: string, env: NodeJS.ProcessEnv, refer
       .pluck()
       .all(root)
       .map(String)
-    const place = findTask(root, ids, reference)
-    if (place < 0) return null
+    const index = findTask(root, ids, reference)
+    if (index < 0) return null
     const messages = db
       .prepare<[unknown], Fields>(
         "SELECT version, actor, payload, created_at FROM task_events WHERE task_id = ? AND event_type = 'message' ORDER BY version",
       )
-      .all(ids[place])
+      .all(ids[index])
       .map(({ payload, ...event }) => ({
         ...event,
         content: textOf(recordOf(jsonOf(textOf(payload))).content),
       }))
-    return { display_id: taskDisplayRef(root, place), messages }
+    return { display_id: taskDisplayRef(root, index), messages }
   } finally {
     db.close()
   }
@@ -51,11 +51,11 @@ export function workspaceRefPrefix(root: string): string {
 function findTask(root: string, ids: string[], reference: string): number {
   const wanted = normalizeTaskRef(reference)
   return ids.findIndex(
-    (id, place) =>
-      normalizeTaskRef(taskDisplayRef(root, place)) === wanted || normalizeTaskRef(id).startsWith(wanted),
+    (id, index) =>
+      normalizeTaskRef(taskDisplayRef(root, index)) === wanted || normalizeTaskRef(id).startsWith(wanted),
   )
 }
 
-const taskDisplayRef = (root: string, place: number) => `${workspaceRefPrefix(root)}-${place + 1}`
+const taskDisplayRef = (root: string, index: number) => `${workspaceRefPrefix(root)}-${index + 1}`
 
 const normalizeTaskRef = (reference: string) => reference.replace(/[^a-z\d]/gi, '').toUpperCase()

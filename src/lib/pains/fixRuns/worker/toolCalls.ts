@@ -57,8 +57,8 @@ function pick(rows: Fields[], role: string): EnginePick {
 }
 
 function callTool({ cliRoot, projectPath }: Job, operation: string, ...args: string[]): Fields {
-  const place = { cwd: projectPath, timeout: 180_000 }
-  const run = captured(process.execPath, [join(cliRoot, 'bin/nuvro'), ...args, '--json'], place)
+  const spawnOptions = { cwd: projectPath, timeout: 180_000 }
+  const run = captured(process.execPath, [join(cliRoot, 'bin/nuvro'), ...args, '--json'], spawnOptions)
   const answer = extractJsonObject(requireSuccess(run, operation))
   if (!answer) throw new Error(`${operation} failed: the Nuvro CLI printed no JSON.`)
   return answer

@@ -77,8 +77,8 @@ export const stepOption = (rule, direction) =>
       const options = enabledOptionsOf(field, isListBox(field))
       if (options.length === 0) return 'unsupported'
       const current = placeOfCurrent(field, options)
-      const place = direction === 'next' ? current + 1 : (current < 0 ? options.length : current) - 1
-      const chosen = options[place]
+      const index = direction === 'next' ? current + 1 : (current < 0 ? options.length : current) - 1
+      const chosen = options[index]
       if (!chosen) return 'boundary'
       if (isListBox(field) ? isRisky(chosen) : !hasValue(field)) return 'unsupported'
       const before = field.value
@@ -96,7 +96,7 @@ export const stepOption = (rule, direction) =>
       return {
         selectedText: cut(chosen.text, 240),
         optionCount: options.length,
-        optionIndex: place + 1,
+        optionIndex: index + 1,
         valueLength: chosen.value.length,
       }
     },
@@ -150,7 +150,7 @@ function placeOfCurrent(field, options) {
     options.findIndex(({ node }) => isOptionSelected(node)),
     options.findIndex(option => namesOf(option).includes(content)),
   ]
-  return places.find(place => place >= 0) ?? -1
+  return places.find(index => index >= 0) ?? -1
 }
 
 /** False when the field can't hold the value. @param {AnyElement} field @param {Option} option */

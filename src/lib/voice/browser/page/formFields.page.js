@@ -74,8 +74,8 @@ export function isSecret(field) {
 function isCardNumber(value) {
   const digits = String(value ?? '').replace(/[ -]/g, '')
   if (!/^\d{14,19}$/.test(digits)) return false
-  const sum = [...digits].reverse().reduce((sum, digit, place) => {
-    const worth = Number(digit) * (1 + (place % 2))
+  const sum = [...digits].reverse().reduce((sum, digit, index) => {
+    const worth = Number(digit) * (1 + (index % 2))
     return sum + (worth > 9 ? worth - 9 : worth)
   }, 0)
   return sum % 10 === 0

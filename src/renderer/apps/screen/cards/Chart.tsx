@@ -21,7 +21,7 @@ function Plot({ kind, title, unit, series }: AppChart) {
   const ticks = axisTicks(series)
   const { labels, placesOf } = axisPlaces(series)
   const y = (value: number) => BOTTOM - ((value - ticks[0]!) / (ticks.at(-1)! - ticks[0]!)) * (BOTTOM - TOP)
-  const x = (place: number) => (place + 0.5) / labels.length
+  const x = (index: number) => (index + 0.5) / labels.length
   const labelEvery = Math.ceil(labels.length / MOST_LABELS)
   const barWidth = Math.min(0.09, 0.7 / labels.length / series.length)
   const colorOf = (at: number) => series[at]!.color ?? paletteColor(at)
@@ -132,11 +132,11 @@ function Plot({ kind, title, unit, series }: AppChart) {
             </g>
           ))}
           {labels.map(
-            (label, place) =>
-              place % labelEvery === 0 && (
+            (label, index) =>
+              index % labelEvery === 0 && (
                 <text
-                  key={place}
-                  x={percent(x(place))}
+                  key={index}
+                  x={percent(x(index))}
                   y={HEIGHT - 4}
                   textAnchor="middle"
                   fill="currentColor"

@@ -47,8 +47,8 @@ const Rows = ({ heading, rows }: { heading: string; rows: FleetRow[] }) =>
   rows.length > 0 && (
     <div>
       <div className="apps-caption">{heading}</div>
-      {rows.map(({ name, detail, progress, status }, place) => (
-        <div key={place} data-fleet-row="">
+      {rows.map(({ name, detail, progress, status }, index) => (
+        <div key={index} data-fleet-row="">
           <Dot color={STATUS_COLORS.get(status)} />
           <b>{name}</b>
           {detail && <span className="apps-fleet-detail">{detail}</span>}

@@ -10,7 +10,7 @@ export function axisTicks(series: AppChartSeries[]): number[] {
   const step = magnitude * ([1, 2, 5].find(factor => factor * magnitude >= rough) ?? 10)
   const first = Math.floor(low / step)
   const count = Math.max(1, Math.ceil(high / step) - first) + 1
-  return Array.from({ length: count }, (_, place) => (first + place) * step)
+  return Array.from({ length: count }, (_, index) => (first + index) * step)
 }
 
 /** The positions along the axis. Series share equal labels; a label repeated within a series gets several positions. */

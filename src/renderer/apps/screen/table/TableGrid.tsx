@@ -71,13 +71,13 @@ export function TableGrid({ table, columns, rows, sort, showsNotes, onSort }: Pr
                 data-opens={open && ''}
                 onClick={open}
               >
-                {columns.map((column, place) => (
+                {columns.map((column, index) => (
                   <td key={column.key} data-kind={column.kind}>
-                    {place === 0 && open ? (
+                    {index === 0 && open ? (
                       // For keyboard users; its click bubbles to the row.
                       <button type="button">{cell(table, row, column, true, showsNotes)}</button>
                     ) : (
-                      cell(table, row, column, place === 0, showsNotes)
+                      cell(table, row, column, index === 0, showsNotes)
                     )}
                   </td>
                 ))}

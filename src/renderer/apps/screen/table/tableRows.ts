@@ -32,8 +32,8 @@ export function tableAsChosen(table: AppTable, choices: TableChoices) {
     /** By status, regardless of the selected one. */
     counts,
     // The first column names the row, so it always shows.
-    columns: table.columns.filter(({ key, optional }, place) =>
-      named.length > 0 ? place === 0 || named.includes(key) : !optional,
+    columns: table.columns.filter(({ key, optional }, index) =>
+      named.length > 0 ? index === 0 || named.includes(key) : !optional,
     ),
     rows: sortTableRows(rows, sort, table),
   }

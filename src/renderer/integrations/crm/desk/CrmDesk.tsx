@@ -47,8 +47,8 @@ export function CrmDesk({ desk, isOwnList, host }: { desk: Desk; isOwnList: bool
     )
 
   const views = { today, all: rows }
-  const place = views[view].findIndex(({ person }) => person.id === selectedId)
-  const selected = views[view][place]
+  const index = views[view].findIndex(({ person }) => person.id === selectedId)
+  const selected = views[view][index]
   const isViewer = workspace?.role === 'viewer'
 
   function onAdded(summary: string) {
@@ -128,7 +128,7 @@ export function CrmDesk({ desk, isOwnList, host }: { desk: Desk; isOwnList: bool
             key={selectedId}
             desk={desk}
             row={selected}
-            nextId={(views[view][place + 1] ?? views[view][place - 1])?.person.id}
+            nextId={(views[view][index + 1] ?? views[view][index - 1])?.person.id}
             isViewer={isViewer}
             onOpenLink={host.onOpenLink}
           />

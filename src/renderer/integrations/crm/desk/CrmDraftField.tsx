@@ -21,7 +21,7 @@ export const CrmDraftField = ({ label, value, onChange, isSingleLine, ...field }
     <div aria-hidden="true">
       {value
         .split(UNFILLED)
-        .map((piece, place) => (place % 2 ? <mark key={place}>{piece}</mark> : piece))}{' '}
+        .map((piece, index) => (index % 2 ? <mark key={index}>{piece}</mark> : piece))}{' '}
     </div>
     <textarea
       {...field}

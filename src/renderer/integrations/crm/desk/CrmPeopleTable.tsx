@@ -55,11 +55,11 @@ export function CrmPeopleTable({ rows, selectedId, onSelect, empty }: CrmPeopleT
         idOf={({ person }) => person.id}
         guessHeight={() => 40}
         header={header}
-        renderRow={({ person, section, lastTouch, nextStep, isPressing }, place) => (
+        renderRow={({ person, section, lastTouch, nextStep, isPressing }, index) => (
           <div
             className="integrations-crm-row"
             role="row"
-            aria-rowindex={place + 2}
+            aria-rowindex={index + 2}
             onClick={() => onSelect(person.id)}
           >
             <span role="cell">
