@@ -16,7 +16,7 @@ const MEMBERSHIP_TIMEOUT_MS = 10_000
 export interface GoogleSessionArea {
   googleSessionGuard: GoogleSessionGuard
   googleProjectContext: GoogleProjectContext
-  /** For a page whose message is trusted. Never fails. */
+  /** Returns the context for a page whose message is trusted. Never fails. */
   googleContextForSender(page: Page, projectId?: string): Promise<GoogleContext>
 }
 

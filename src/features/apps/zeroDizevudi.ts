@@ -1,4 +1,4 @@
-/** Answers the screen of Zero Dizevudi: one channel, whose `op` names the operation. */
+/** Answers requests of the Zero Dizevudi screen: one channel, whose `op` names the operation. */
 import type { MainBridge } from '../../../bridge/main'
 import type { ZeroDizevudi } from '../../lib/apps/zeroDizevudi/zeroDizevudi'
 import { answerOrRefuse, refuse } from '../../lib/base/answers'

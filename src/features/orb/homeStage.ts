@@ -1,5 +1,6 @@
 /**
- * Answers the orb's home stage. A window only names a project and a label; what is read and written is decided here.
+ * Answers requests of the orb's home stage. A window only names a project and a label; what is read and written is
+ * decided here.
  */
 import type { MainBridge } from '../../../bridge/main'
 import { messageOf } from '../../lib/base/errors'

@@ -13,7 +13,7 @@ export const closeoutChecks = (audit: unknown): string => {
   })
 }
 
-/** For the parent's closeout review. */
+/** The checks for the parent's closeout review. */
 export const parentInputChecks = (inputs: Fields): string =>
   checkLines({
     closeout: inputs.closeoutAudit,

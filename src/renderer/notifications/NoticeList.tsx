@@ -7,7 +7,7 @@ import { useWorkbench } from '../frame'
 import { Button, EmptyState, IconButton, SectionLoading, useLocalDay } from '../ui'
 import { noticesOf } from './notices'
 
-/** Else "Clear all" would get the focus, and pressing Enter twice on the bell would clear the list. */
+/** Otherwise, "Clear all" would get the focus, and pressing Enter twice on the bell would clear the list. */
 const takeFocus = (list: HTMLElement | null) => list?.focus()
 
 /** The unread notices, newest first. */

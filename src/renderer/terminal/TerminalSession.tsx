@@ -62,7 +62,7 @@ function Shell({
 
   useEffect(() => {
     if (!active) return
-    // Else the first letters of a command would go to the chat.
+    // Otherwise, the first letters of a command would go to the chat.
     if (terminal) terminal.focus()
     else holder.current!.focus()
   }, [active, terminal])

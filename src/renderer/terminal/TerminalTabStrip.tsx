@@ -37,7 +37,7 @@ export function TerminalTabStrip({ state, active, dispatch, onNew }: TerminalTab
             <PanelTab
               key={number}
               active={isSelected}
-              // Else the middle button would start scrolling the strip.
+              // Otherwise, the middle button would start scrolling the strip.
               onMouseDown={event => event.button === 1 && event.preventDefault()}
               onAuxClick={({ button }) => button === 1 && close()}
             >

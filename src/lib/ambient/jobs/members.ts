@@ -14,7 +14,7 @@ export interface JobMember
   slug: string
   role: string
   description: string
-  /** Its engine. */
+  /** The member's engine. */
   agent: string
   /** Needs the person's yes, such as `send-email`. */
   approvalRequired: string[]

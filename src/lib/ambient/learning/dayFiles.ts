@@ -8,5 +8,5 @@ export const isDayKey = (name: string): boolean => /^\d{4}-\d\d-\d\d$/.test(name
 export const listDays = async (root: string): Promise<string[]> =>
   (await readdir(root).catch(() => [])).filter(isDayKey).sort()
 
-/** For our own logs, whose rows are trusted to have the written type. An unreadable log counts as empty. */
+/** Reads one of our own logs, whose rows are trusted to have the written type. An unreadable log counts as empty. */
 export const readJsonl = <Row>(file: string) => readJsonLinesFile(file).catch(() => []) as Promise<Row[]>

@@ -22,7 +22,7 @@ export interface NightModeService {
   start(options?: StartOptions): Promise<NightModeStatus>
   /** Never fails. A second call joins the first. */
   stop(options?: StopOptions): Promise<NightModeStatus & { ideas?: IdeasWritten }>
-  /** For the quit. Undefined when there is nothing to wait for. */
+  /** Ends listening when the application quits. Undefined if there is nothing to wait for. */
   shutdown(): Promise<void> | undefined
   status(): NightModeStatus
   /** The window's microphone monitor reports whether it runs, or that the person spoke over an utterance. */
@@ -73,7 +73,7 @@ export interface NightModeNeeds {
   ownProcessIds(): readonly number[]
   /** In the person's own Chrome, even if another program runs under that name. False when nothing took the link. */
   openInChrome(url: string): Promise<boolean>
-  /** For every child. `uv`, `ffmpeg` and `yt-dlp` are found on its PATH. */
+  /** The environment of every child process. `uv`, `ffmpeg` and `yt-dlp` are found on its PATH. */
   env: NodeJS.ProcessEnv
   queueFileOperation: QueueFileOperation
   onStatus(status: NightModeStatus): void
@@ -85,7 +85,7 @@ export interface NightModeNeeds {
   ambientWorkRequested(line: string): boolean
   learning: Learning
   createJobs(host: JobsHost): JobsLane
-  /** For a private session. */
+  /** Opens the mind for a private session. */
   createMind(): Awaitable<PrivateMind>
   nuvro?: CloudAnswers
   /** Without a judge, only wake words act. */

@@ -52,7 +52,7 @@ export interface LaneContext {
   isoNow(): string
   /** Pushes the status. */
   emit(): void
-  /** Neither logs text of a private session. */
+  /** `log` and `logEvent` never log text of a private session. */
   log: LogTelemetry
   logEvent(event: string, fields: Fields): void
   /** Asks the person to mark something that this session did. */

@@ -27,7 +27,7 @@ interface Entry {
 }
 
 export interface ListedTab {
-  /** Its place in the strip, from 1. */
+  /** The tab's position in the strip, from 1. */
   number: number
   id: number
   active: boolean

@@ -156,7 +156,7 @@ export function createCloudFolder({
   }
 
   async function tar(args: string[]) {
-    // Else a Mac adds a metadata entry for every file.
+    // Otherwise, a Mac adds a metadata entry for every file.
     const env = { ...agentPathEnv(), COPYFILE_DISABLE: '1' }
     const { ok, stderr, error } = await runProcessCapture('tar', args, { env, timeoutMs: 600_000 })
     if (!ok) throw new Error(`tar failed: ${(stderr || error).slice(0, 300)}`)

@@ -8,7 +8,7 @@ export const MAX_FILE_BYTES = 200 * 2 ** 20
 export interface Fingerprint {
   /** The SHA-256 of the file, in hex. */
   h: string
-  /** Its size. */
+  /** The file's size. */
   s: number
 }
 

@@ -20,7 +20,9 @@ const CLOSEOUT_AUDIT_INPUTS = [
 export const isApprovedPlan = ({ status, approvalCaptured }: Fields): boolean =>
   status === 'ready-for-approved-execution-plan' && Boolean(approvalCaptured)
 
-/** For an execution plan or an ask bundle. The receipt's own values win over those built here. */
+/**
+ * The post-production fields of an execution plan or an ask bundle. The receipt's own values win over those built here.
+ */
 export function postProductionFields(receipt: Fields, planReceiptPath: string | null) {
   const isReady = isApprovedPlan(receipt)
   const suppressed = suppressedUntilApproved(receipt.status)

@@ -9,13 +9,13 @@ import type { CompanyShapeSplitLaneReadiness } from './splitLaneReadiness'
 
 const NO_ASKABLE_LANE = 'latest lane ask bundle did not select an askable lane'
 
-/** For an ask bundle or an execution plan. */
+/** Marks an ask bundle or an execution plan. */
 export const annotateLaneCurrentness = <Summary extends { laneId: string | null }>(
   summary: Summary | null,
   decision: Decision,
 ) => summary && { ...summary, ...currentness(decision, summary.laneId === decision.recommendedLaneId) }
 
-/** For a refresh of any lanes. */
+/** Marks a refresh of any lanes. */
 export const annotateLaneRefreshCurrentness = <
   Summary extends { status: string | null; safeToAskHumanApproval: boolean },
 >(

@@ -34,6 +34,6 @@ export const CHECK_TEMPERATURE = 0
 export const CHECK_TIMEOUT_MS = 2500
 
 export const REASON_MAX_TOKENS = 16
-/** For both checks together. */
+/** How long both checks together may take. */
 export const REASON_TIMEOUT_MS = 2500
 export const REASON_VERIFY_MAX_TOKENS = 2

@@ -53,7 +53,7 @@ export function createHomeMail({ guard, cache, accounts, loadInboxSnapshot }: Ho
   )
 
   return {
-    /** For the person who is signed in during the call. */
+    /** Reads the mail of the person who is signed in during the call. */
     readHomeMail: (): Promise<HomeMailFacts | null> =>
       forSignedIn(async () => pickCachedMail(await cache.home())),
 

@@ -19,7 +19,7 @@ export interface MailSummary {
 }
 
 export interface ReplyableEmail extends MailSummary {
-  /** Its number in the list that the model reads, from 1. */
+  /** The mail's number in the list that the model reads, from 1. */
   n: number
   id: string
   name: string

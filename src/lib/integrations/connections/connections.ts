@@ -122,7 +122,7 @@ export function createConnections(needs: ConnectionsNeeds) {
     )
   }
 
-  /** Else a disconnected service would reappear from the saved status while the backend can't be reached. */
+  /** Otherwise, a disconnected service would reappear from the saved status while the backend can't be reached. */
   async function rememberAsOff(id: IntegrationId, key: string): Promise<void> {
     await cache.readIntegrationsStatusCacheAsync(key)
     // Read without a wait before the write, as another disconnect may have written meanwhile.

@@ -86,7 +86,7 @@ export function createGoogleProjectContext(needs: GoogleProjectContextNeeds) {
       return contextOf(projectId)
     },
 
-    /** For the signed-in person, without a business. */
+    /** The context of the signed-in person, without a business. */
     personal: () => contextOf(''),
   }
 }

@@ -31,7 +31,7 @@ export async function inspect<Facts>(
   return facts ? { facts } : { failure: { message, stack: stack || message } }
 }
 
-/** For a script that judges by itself. */
+/** Returns the result of a script that judges by itself. */
 export const verdictOf = ({ facts, failure }: Inspection<Result>): Result =>
   facts ?? { ok: false, error: failure.stack, bodyExcerpt: '' }
 

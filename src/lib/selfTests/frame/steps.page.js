@@ -130,7 +130,7 @@ export function beginWithChats() {
   const key = 'tarquen:default-main-view:v1'
   const changed = localStorage.getItem(key) !== 'chat'
   localStorage.setItem(key, 'chat')
-  // Else the reload would return to the previous place.
+  // Otherwise, the reload would return to the previous place.
   sessionStorage.clear()
   return { ok: true, changed }
 }

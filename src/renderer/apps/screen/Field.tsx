@@ -26,7 +26,7 @@ export function Field({
       <label htmlFor={control.id}>{required ? `${label} *` : label}</label>
       {kind === 'select' ? (
         <select {...control}>
-          {/* Else the select would show its first option but send another value. */}
+          {/* Otherwise, the select would show its first option but send another value. */}
           {!options.includes(value) && (
             <option value={value} hidden>
               {value || placeholder}

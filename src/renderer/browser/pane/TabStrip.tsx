@@ -69,7 +69,7 @@ function Entry({
       onDragStart={({ dataTransfer }) => dataTransfer.setData(DRAGGED_TAB, String(tab.id))}
       onDragOver={event => event.preventDefault()}
       onDrop={drop}
-      // Else the middle button would start scrolling the strip.
+      // Otherwise, the middle button would start scrolling the strip.
       onMouseDown={event => event.button === 1 && event.preventDefault()}
       onAuxClick={({ button }) => button === 1 && pane.close(tab)}
     >

@@ -30,7 +30,7 @@ export type Lending = ReturnType<typeof createLending>
 
 const lendings = keptScreens<Lending>()
 
-/** For the signed-in person. */
+/** Returns a project's lending for the signed-in person. */
 export const lendingsOf = (workbench: Workbench) => (projectId: string) =>
   lendings(workbench)(projectId, () => createLending(workbench.bridge, projectId))
 

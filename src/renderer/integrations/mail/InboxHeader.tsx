@@ -89,7 +89,7 @@ function GmailAccountSwitcher({ inbox }: { inbox: Inbox }) {
       value={accountId}
       onChange={({ target }) => {
         void inbox.switchAccount(target.value)
-        // Else the next arrow key would change the account.
+        // Otherwise, the next arrow key would change the account.
         target.blur()
       }}
     >

@@ -7,7 +7,7 @@ import type { Inbox } from './inbox'
 import { type InboxState, isRead } from './inboxState'
 import { formatInboxAge } from './inboxTexts'
 
-/** The same as in inbox.css. */
+/** The height of a row, as in inbox.css. */
 const ROW_HEIGHT = 76
 
 const elementIdOf = (messageId: string) => `inbox-row-${messageId}`

@@ -24,7 +24,7 @@ export interface InboxContext {
   place: string
   /** Whether the screen is shown, so that the person would see a failure. */
   isOpen(): boolean
-  /** For requests in the active account. Its `set` does nothing after a change of account. */
+  /** What a request in the active account needs. `set` does nothing after a change of account. */
   inMailbox(): {
     request: InboxContext['scope'] & { accountId: string }
     isCurrent(): boolean

@@ -43,7 +43,7 @@ export function useInboxKeys(inbox: Inbox, screen: RefObject<HTMLElement | null>
       const isOnControl = Boolean(target?.closest('button, a'))
       const move = (step: 1 | -1) => () => {
         inbox.move(step)
-        // Else Enter would press the last clicked button.
+        // Otherwise, Enter would press the last clicked button.
         focus('[role=listbox]')
       }
       if (isComposing) return key === 'Escape' ? inbox.closeComposed : undefined

@@ -4,7 +4,7 @@ import { confirmAutonomy } from '../../security/confirmAutonomy'
 
 export interface TeamLoopSwitchNeeds {
   bridge: Pick<Bridge, 'createActionIntentTicket' | 'setTeamHubLoopControl' | 'startTeamHubLoopDuration'>
-  /** Of the active project. */
+  /** The active project's folder. */
   projectPath: string | undefined
   /** Shows that a start is under way, until the function that it returns is called. */
   markStarting(): () => void

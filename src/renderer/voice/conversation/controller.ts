@@ -31,7 +31,7 @@ export interface VoiceModeBinding {
   available: boolean
   unavailableLabel?: string
   connecting: boolean
-  /** Also while connecting. */
+  /** True during a conversation, and already while it connects. */
   active: boolean
   activity: VoiceActivity
   /** The last conversation ended in an error. */

@@ -46,7 +46,7 @@ export function deliverVoiceTaskResult(
   })
 }
 
-/** For a request that has waited: `run` settles once it was handled. */
+/** Delivers the result of a request that had to wait. `run` settles once the request was handled. */
 export async function deliverQueuedVoiceRequest(
   run: () => Promise<string | undefined>,
   onResult: (text: string) => void,

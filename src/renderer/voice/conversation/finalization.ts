@@ -79,7 +79,7 @@ export function createVoiceFinalizationTracker(options: FinalizationOptions) {
 
     begin,
 
-    /** For a conversation that an earlier page has left open. */
+    /** Checks a conversation that an earlier page has left open. */
     resume: (beganAt: number): void => checkLater(begin(beganAt)),
 
     connected(id: number): void {

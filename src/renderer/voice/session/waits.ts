@@ -38,7 +38,7 @@ export const waitForDataChannelOpen = (
     if (channel.readyState === 'open') resolve()
   })
 
-/** For work that can't be called off, such as a question that the person leaves unanswered. */
+/** Stops waiting if `signal` aborts. For work that can't be stopped itself, such as a question to the person. */
 export async function unlessAborted<Value>(work: Promise<Value>, signal: AbortSignal): Promise<Value> {
   work.catch(() => {})
   await waitFor(signal, ({ resolve }) => void work.then(resolve, resolve))

@@ -60,7 +60,7 @@ export function createSceneDrawer(
       if (bitmaps.size > MOST_BITMAPS) bitmaps.delete(bitmaps.keys().next().value!)
       return bitmap
     }
-    /** For things painted in every frame. */
+    /** Draws things that are painted anew in every frame. */
     function inPixels(draw: (brush: Brush) => void): void {
       context.save()
       context.scale(SCALE, SCALE)

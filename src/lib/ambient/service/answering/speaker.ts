@@ -107,7 +107,9 @@ export function createSpeaker({
     isSpeaking: () => playing !== undefined,
     isEcho: (heard: string) => isSpokenEcho(heard, recentSpoken, now()),
 
-    /** For a person who talks over the answer. What they say next is a request even without a wake word. */
+    /**
+     * Stops speaking when the person talks over the answer. What they say next is a request even without a wake word.
+     */
     cutOff(): void {
       interruptedAt = now() - BARGE_IN_LEAD_MS
       followUpUntil = now() + FOLLOW_UP_MS

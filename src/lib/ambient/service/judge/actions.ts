@@ -14,7 +14,7 @@ import { switchTab } from './switchTab'
 
 const JUDGE_ACTION_DEDUPE_MS = 8000
 
-/** For the log of judgments. */
+/** What the log of judgments says about an action. */
 export interface Acted {
   action: string
   outcome?: string

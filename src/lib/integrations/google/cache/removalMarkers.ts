@@ -34,7 +34,7 @@ export type RemovalOutcome = 'confirmed' | 'aborted'
 
 export interface Removal extends GooglePendingMarker {
   name: string
-  /** Its process still waits for the backend. */
+  /** True while the process that removes the account waits for the backend. */
   active: boolean
   /** The marker file is gone, and only the owner's record knows the removal. */
   orphan?: true

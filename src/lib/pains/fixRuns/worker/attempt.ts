@@ -18,7 +18,7 @@ export interface RemoteMain {
   /** "origin/main" or "origin/master"; `branch` is the same without the remote. */
   ref: string
   branch: string
-  /** Its commit when the attempt began. */
+  /** The branch's commit when the attempt began. */
   base: string
 }
 

@@ -20,7 +20,7 @@ export function createMac(machine: Machine, runProcessCapture: RunProcessCapture
     runProcessCapture(command, args, { ...options, maxOutput: MOST_OUTPUT })
   const runAppleScript = createAppleScriptRunner(machine, capture)
 
-  /** Answers the output. `otherwise` is for a program that fails without a word. */
+  /** Returns the program's output. `otherwise` is the error text for a program that fails without one. */
   async function runQuickProcess(program: string, args: string[], otherwise: string, timeoutMs = 5000) {
     const ended = await capture(machine.program(program), args, { timeoutMs }).catch(error =>
       fail(messageOf(error)),
@@ -52,7 +52,7 @@ export function createMac(machine: Machine, runProcessCapture: RunProcessCapture
       if (!isMac) fail(refusal)
     },
 
-    /** Answers what the script returns. Outside text gets into a line only through `quoted`. */
+    /** Returns the script's result. Outside text gets into a line only through `quoted`. */
     async script(lines: readonly string[], timeoutMs?: number, factsOfFailure?: Fields): Promise<string> {
       const goesByPlace = lines.some(isShortcut) && (await lacksLatinLetters())
       const ended = await runAppleScript(goesByPlace ? lines.map(pressedByPlace) : lines, timeoutMs)

@@ -24,7 +24,7 @@ export interface Surface {
   placeOf(target: string, refusal: string): { label: string; point: Point }
   /** The refusals of a name that is none of the nine. */
   unsupported: Record<'target' | 'dragTo' | 'dragBetween', string>
-  /** Of a window. */
+  /** The front window's bounds. Undefined for the screen. */
   facts?: { windowBounds: Rectangle }
 }
 

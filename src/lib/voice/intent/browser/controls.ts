@@ -113,7 +113,7 @@ export const namedControlParsers = [
   }),
 ]
 
-/** Else these would copy the address of the page instead of the link's. */
+/** Otherwise, these would copy the address of the page instead of the link's. */
 export const declinedNamedLinkCopies = [
   stopAt({
     needs: ['markdown', 'link'],

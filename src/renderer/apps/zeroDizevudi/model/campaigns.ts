@@ -94,7 +94,7 @@ export function createCampaigns(bridge: Pick<Bridge, 'zeroDizevudi'>) {
       await select(selectedId || (rows?.[0]?.id ?? ''))
     }),
 
-    /** For a timer: waits for a slow tool before asking again. */
+    /** Reads the view for a timer, which waits for a slow tool before it asks again. */
     poll: singleFlight(readView),
 
     async setMember(member: string, engine: string | null, model: string | null) {

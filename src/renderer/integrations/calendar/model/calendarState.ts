@@ -24,7 +24,7 @@ export interface CalendarState {
   /** Differs each time the form opens. Undefined while it is closed. */
   formOpening?: number
   selectedKey?: string
-  /** For the selected event. */
+  /** The selected event's details. */
   detail?: CalendarEventDetail
   eventChoice?: EventChoice
   /** Running operations, each kind once at a time. */

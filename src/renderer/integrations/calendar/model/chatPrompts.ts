@@ -56,7 +56,7 @@ export const bookingPrompt = (form: EventForm, calendarName = 'connected calenda
 
 const ONLY_THIS_ONE = 'If it repeats, I mean only this one, not the rest of the series.'
 
-/** For a confirmed change that the backend can't make. */
+/** Asks the agent for a confirmed change that the backend can't make. */
 export const changePrompt = (
   event: CalendarEvent,
   change: { action: string; scope: RepeatScope; businessId: string; start?: string; end?: string },
@@ -75,7 +75,7 @@ export const changePrompt = (
     { start: event.start, end: event.end, allDay: event.allDay, calendar: event.source },
   )
 
-/** For moving an event that the backend can't move, if the agent should find the time. */
+/** Asks the agent to find a new time for an event that the backend can't move. */
 export const proposalPrompt = (event: CalendarEvent): CalendarPrompt =>
   prompt(
     event,

@@ -115,7 +115,7 @@ function takeDate(
   )
 }
 
-/** As in the person's language. */
+/** Whether "1/2" means 2 January in the person's language. */
 const isMonthFirst = (): boolean =>
   new Intl.DateTimeFormat(undefined, { month: 'numeric', day: 'numeric' }).formatToParts()[0]?.type ===
   'month'

@@ -16,7 +16,7 @@ export function CsvButton({ onFile, ...button }: ButtonProps & { onFile: (file: 
         hidden
         onChange={({ target }) => {
           const file = target.files?.[0]
-          // Else choosing the same file again would do nothing.
+          // Otherwise, choosing the same file again would do nothing.
           target.value = ''
           if (file) onFile(file)
         }}

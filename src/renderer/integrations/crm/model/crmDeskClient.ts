@@ -19,7 +19,7 @@ export type DeskBridge = Pick<
 export type CrmDeskApi = ReturnType<typeof crmDeskClient>
 export type CrmWorkspaceApi = ReturnType<typeof crmWorkspaceClient>
 
-/** For one list: a workspace's, or with null the person's own. */
+/** The client of one list: a workspace's, or with null the person's own. */
 export function crmDeskClient(bridge: DeskBridge, businessId: string | null) {
   const list = { businessId: businessId ?? undefined }
   return {
