@@ -13,7 +13,7 @@ import type { Areas } from '..'
 import { docExportSlots } from '../slots'
 
 export interface DocSharingArea {
-  /** A page stays its document's: it can still be taken down, and a new file of the old name doesn't inherit it. */
+  /** A published page follows its document, and isn't inherited by a new file of the old name. */
   followRename(from: string, to: string): Promise<void>
   sharedCopies: SharedCopies
 }
@@ -66,6 +66,6 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
       logTelemetry: telemetry.logTelemetry,
     }),
   })
-  // The file has its new name either way, and carries its token.
+  // If it fails, the renamed file still carries its token.
   return { followRename: (from, to) => publishLinks.move(from, to).catch(() => {}), sharedCopies }
 }

@@ -13,7 +13,7 @@ export interface DocWatchNeeds {
 
 export function docWatchFeature({ bridge, isPathReadableAsync }: DocWatchNeeds) {
   const docWatchersBySender = new Map<number, () => void>()
-  /** The access test takes its time, and what a window asked last has to hold. */
+  /** The access test takes time, and a window's latest request has to win. */
   const inTurn = createKeyedQueue<number>()
 
   function stopWatchOf(pageId: number): void {

@@ -9,7 +9,7 @@ import type { PageMessage } from '../../lib/security/pages'
 
 export interface ExportsNeeds extends DocExportNeighbours {
   bridge: MainBridge
-  /** Nothing when the person has changed their mind. */
+  /** Undefined when the person cancels. */
   askWhereToSave: (
     asking: PageMessage,
     options: { title: string; defaultPath: string; filters: { name: string; extensions: string[] }[] },

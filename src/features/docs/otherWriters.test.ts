@@ -93,7 +93,7 @@ test('a document in another encoding can be read, and neither its bytes nor its 
 
 test('of what the person saves and the application changes at the same time nothing is lost', async () => {
   const { tarquen, at, read, store } = documentsAtWork({ 'a.md': '' })
-  // The saves of one path wait for each other. Here only the look at the text keeps the two apart.
+  // Saves of one path queue up. By a second path, only comparing the text keeps both changes.
   symlinkSync(at('.'), at('../link'))
   let saved = ''
   async function write(line: string): Promise<void> {

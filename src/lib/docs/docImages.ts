@@ -53,7 +53,7 @@ export function createDocImageReader({ approved, fileAccess, docs }: DocImageNee
 
 const typeOf = (path: string) => DOC_IMAGE_MIME[extname(path).toLowerCase()]
 
-/** It is still there, and no link has taken its place. */
+/** Still there, and not replaced by a link. */
 const isPlainFile = (path: string): Promise<boolean> =>
   Promise.all([realpath(path), stat(path)]).then(
     ([real, found]) => real === path && found.isFile(),

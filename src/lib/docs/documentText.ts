@@ -6,7 +6,7 @@ const NOT_UTF8 =
 
 export interface DocumentText {
   content: string
-  /** Why it can only be looked at. */
+  /** Why the text can't be edited. */
   readOnly?: string
 }
 
@@ -16,14 +16,16 @@ export function documentText(bytes: Buffer): DocumentText {
   return content === undefined ? { content: legibleText(bytes), readOnly: NOT_UTF8 } : { content }
 }
 
-/** For whoever is about to change a document. Throws what the person is told. */
+/** Throws the reason when the document can't be edited. */
 export function editableText(bytes: Buffer): string {
   const { content, readOnly } = documentText(bytes)
   if (readOnly) throw new Error(readOnly)
   return content
 }
 
-/** A guess that is good enough to read by. In UTF-16 each plain letter has an empty byte; in UTF-8 a few may have strayed in. */
+/**
+ * A guess at the encoding, good enough to read by. In UTF-16 each plain letter has an empty byte; UTF-8 may hold a few.
+ */
 function legibleText(bytes: Buffer): string {
   const fitsUtf8 = isUtf8(bytes)
   const isWide =

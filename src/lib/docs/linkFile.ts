@@ -14,7 +14,7 @@ export function createLinkFile(file: string, queueFileOperation: QueueFileOperat
     queueFileOperation,
   })
   return {
-    /** Without fields when there is none. An unreadable file knows none, and the next change sets it aside. */
+    /** Empty without a record, or when the file can't be read. The next change sets such a file aside. */
     read: async (key: string): Promise<Fields> =>
       recordOf((await links.read().catch(() => undefined))?.[key]),
 

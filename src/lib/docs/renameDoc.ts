@@ -18,7 +18,7 @@ export function renamedPath(path: string, typedName: string): string {
 
 export async function renameWithoutReplacing(from: string, to: string): Promise<void> {
   const [source, target] = await Promise.all([lstat(from), lstat(to).catch(ifMissing)])
-  // On a disk that ignores case, the file is found under its new name already.
+  // On a disk that ignores case, `to` may already name the file itself.
   const isItself = from.toLowerCase() === to.toLowerCase() && source.ino === target?.ino
   if (target && !isItself) throw new Error('a file with that name already exists')
   await rename(from, to)

@@ -17,7 +17,7 @@ export interface Replacement {
   agreedTo: unknown
   /** The document whose history keeps what is replaced. */
   path: string
-  /** For a copy that nothing was noted of yet. */
+  /** For a copy that has no note yet. */
   isKnown?: boolean
 }
 

@@ -2,7 +2,7 @@ import { type FSWatcher, watch } from 'node:fs'
 
 const NOTICE_DELAY_MS = 150
 
-/** Tells once of each burst of changes, until it is stopped. Throws when the file can't be watched. */
+/** Calls `onChanged` once for each burst of changes. Throws when the file can't be watched. */
 export function watchDocument(path: string, onChanged: () => void): () => void {
   let timer: NodeJS.Timeout | undefined
   let watcher: FSWatcher | undefined = start()
@@ -22,7 +22,7 @@ export function watchDocument(path: string, onChanged: () => void): () => void {
     try {
       watcher = start()
     } catch {
-      // The file is gone. Who hears of the change finds that out.
+      // The file is gone, as `onChanged` will find out.
       watcher = undefined
     }
   }

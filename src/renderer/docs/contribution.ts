@@ -40,7 +40,7 @@ async function takeDocumentsFromSystem(workbench: Workbench): Promise<void> {
   const { bridge } = workbench
   const { presentMarkdownDoc } = documentsOf(workbench)
   const show = (opened: OpenedMarkdown) =>
-    // It is refused only for edits that can't be saved, and their document says so.
+    // Fails only if the shown document can't be saved, which that one says itself.
     presentMarkdownDoc(opened).catch(() => {})
 
   bridge.onOpenMarkdownFile(show)

@@ -27,7 +27,7 @@ export interface DocumentState {
   /** Why the document can only be looked at. */
   readOnly?: string
   problem?: SaveProblem
-  /** It was to be closed, and its edits could be kept nowhere. */
+  /** Closing failed: its edits could be kept nowhere. */
   isHeldOpen?: boolean
   /** A line that goes away by itself. */
   notice?: string
@@ -55,7 +55,7 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
   const recordDraftRef = { current: null as ((text: string) => void) | null }
   let autosave: ReturnType<typeof setTimeout> | undefined
   let noticeEnd: ReturnType<typeof setTimeout> | undefined
-  /** Not in the file, and not to be rescued: it is in the version history, or was given up. */
+  /** A text outside the file that needs no rescue: in the version history, or given up. */
   let settledText: string | undefined
   let textBeingWritten: string | undefined
   let peekTyped: (() => string | undefined) | undefined
@@ -109,10 +109,10 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
   function meetDisk(diskContent: string, readOnly?: string): void {
     const { path, text, savedText, problem, ...shown } = latest()
     const decision = decideDocReload({ diskContent, draft: text, savedDraft: savedText })
-    // The same letters can be in another encoding now.
+    // The file may have changed its encoding only.
     const isRecoded = readOnly !== shown.readOnly && text === diskContent
     if (decision === 'reload' || isRecoded) {
-      // What was saved is in the version history; as the file was opened, it may be nowhere else.
+      // Saves keep what they replace; but the text as first opened may be nowhere else.
       if (savedText === opened.text && savedText !== diskContent)
         void answerOrRefuse(() => bridge.keepMarkdownDraft(path, savedText))
       load(diskContent, readOnly)
@@ -199,7 +199,7 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
 
     checkDisk: () => inTurn(readDisk),
 
-    /** The other text isn't lost by it: a save keeps what it replaces. */
+    /** The text on disk isn't lost: a save keeps what it replaces. */
     keepMine: () =>
       inTurn(async () => {
         // A file that has come back meanwhile is asked about, not overwritten.
@@ -230,7 +230,7 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
         tell('renamed', 2500)
       }),
 
-    /** Before the document goes from the screen. False when that would lose edits. */
+    /** Call it before closing the document. False when closing would lose edits. */
     secure: () =>
       inTurn(async () => {
         const isSafe = (await save(latest())) || (await keepDraft())

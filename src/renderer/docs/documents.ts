@@ -17,7 +17,7 @@ export interface ShownDocument {
   /** Counts the documents that the window has shown. */
   generation: number
   session: DocumentSession
-  /** The person asked for it here, so they want to go on in it. */
+  /** True when the person opened it here, to go on in it. */
   takesFocus: boolean
 }
 
@@ -61,7 +61,7 @@ function createDocuments({ bridge, dialogs, navigation, panels }: Workbench) {
       throw new Error('The open document has edits that could not be saved.')
     if (request !== newestRequest) return
     remember(path)
-    // In the same drawing as the document comes: a dialog that is still there takes the focus back from it.
+    // In the same render as the document: a dialog that is still there would take the focus back.
     dialogs.close('quickOpen')
     if (isShownAlready) void before.checkDisk()
     else {
@@ -115,14 +115,14 @@ function createDocuments({ bridge, dialogs, navigation, panels }: Workbench) {
     state,
     openMarkdownPath,
     presentMarkdownDoc,
-    /** Closes it although its edits are lost by that. */
+    /** Closes the document and loses its edits. */
     discard,
 
     reopenLastDoc: () => openMarkdownPath(latestRecentDoc(windowStorage)?.path ?? ''),
 
     applyToDoc: (added: string) => current()?.edit(text => appendText(text, added)),
 
-    /** For an engine, which is to find in the file what the person sees. */
+    /** For an engine: saves first, so the file has what the person sees. */
     async savedDocPath(): Promise<string | undefined> {
       await current()?.flush()
       return current()?.state.getState().path

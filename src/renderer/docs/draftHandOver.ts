@@ -19,7 +19,7 @@ export function createDraftHandOver(
   let heldPath: string | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  // It is only a net under the autosave, which tells its own failures.
+  // Only a safety net: the autosave reports its own failures.
   const send = ({ path, text, replaces }: UnsavedText) =>
     bridge.keepMarkdownDraft(path, text, replaces).catch(() => {})
 

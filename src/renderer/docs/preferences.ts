@@ -9,7 +9,7 @@ const SCROLL_KEY = 'tarquen:md-scroll-positions'
 const LAST_DOC_KEY = 'tarquen:md-last-doc'
 const MOST_SCROLL_POSITIONS = 60
 
-/** None as long as the person hasn't chosen: documents then look like the window. */
+/** Undefined until the person chooses: documents then look like the window. */
 export type DocTheme = 'light' | 'dark' | undefined
 
 export function readDocTheme(): DocTheme {

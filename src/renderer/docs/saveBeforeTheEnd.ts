@@ -1,8 +1,8 @@
 import type { DocumentSession } from './documentSession'
 
 /**
- * What was typed in the last second before a page goes isn't saved yet. For each place that edits a document, until the
- * function that it answers is called.
+ * Hands over what was typed in the last second before a page goes. Every editor of documents calls this; the answer
+ * ends it.
  */
 export function saveBeforeTheEnd(session: () => DocumentSession | undefined): () => void {
   const handOver = () => session()?.handOver()

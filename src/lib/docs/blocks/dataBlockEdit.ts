@@ -26,7 +26,7 @@ export interface DataBlockEdit {
 
 export type ChartRow = { label: string; value: string }
 
-/** `src` is its place in the config's list; a new row has none. */
+/** `src` is its index in the config's list; a new row has none. */
 export type FleetRow = { name: string; status: string; src?: number }
 
 type NameKeys = readonly [string, ...string[]]

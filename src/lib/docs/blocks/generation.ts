@@ -51,7 +51,7 @@ export const askPrompt = (question: string, context: string): string =>
 /** The part of a document around one of its fences, which a marker stands for. */
 export function contextAround(markdown: string, fence: string, limit = 6000): string {
   const text = (fence ? markdown.replaceAll('\r\n', '\n').replace(fence, BLOCK_MARKER) : markdown)
-    // One picture would fill all of it.
+    // A picture would use up the limit.
     .replace(/;base64,[\w+/=]+/g, ';base64,…')
     .trim()
   if (text.length <= limit) return text
@@ -69,7 +69,7 @@ export function extractChartConfig(answer: string): EmbedConfig | undefined {
 export const sectionOf = (answer: string): string =>
   /^```(?:markdown|md)\n(.*)\n```$/is.exec(answer.trim())?.[1] ?? answer
 
-/** As one block of HTML, which a blank line would end. Throws when the answer was cut off. */
+/** The answer as one block of HTML, so without blank lines. Throws when it was cut off. */
 export function widgetOf(answer: string): string {
   const html = answer
     .trim()

@@ -17,7 +17,7 @@ export interface RunFollower {
   showStage: (stage: string) => void
 }
 
-/** Nothing when its block has gone meanwhile. */
+/** Undefined when the block has gone meanwhile. */
 export async function followRun(
   runId: string,
   { readStatus, isWanted, showStage }: RunFollower,
@@ -30,7 +30,7 @@ export async function followRun(
   const read = () =>
     new Promise<MissionBlockResult | undefined>(resolve => {
       const timer = setTimeout(() => resolve(undefined), deadline - Date.now())
-      // A failed read is no answer, and is told as that.
+      // A failed read counts as a missing receipt.
       void readStatus(runId)
         .catch(() => undefined)
         .then(resolve)
@@ -77,7 +77,7 @@ function outcomeOf(answer: MissionBlockResult, runId: string): EmbedConfig | und
     }
 }
 
-/** The config of the mission that carries on from one that has ended. */
+/** A new mission's config, which carries on from `earlier`. */
 export function followUpMission(note: string, earlier: EmbedConfig): EmbedConfig {
   const prompt = trimmedTextOf(earlier.prompt)
   const output = trimmedTextOf(earlier.output).slice(0, 2000)

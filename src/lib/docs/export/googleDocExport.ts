@@ -59,7 +59,7 @@ export function createGoogleDocExport({ googleApiJson, getConfigPayloadAsync, li
         updated || (await upload('POST', FILES, { name: documentName(request.suggestedName), ...content }))
       if (!id) return refuse('Drive did not return a document id.')
       const link = `https://docs.google.com/document/d/${id}/edit`
-      // The Doc is there either way.
+      // The export has succeeded.
       if (key)
         await links.change(key, () => ({ id, link, updatedAt: new Date().toISOString() })).catch(() => {})
       return { ok: true, id, link, mode: updated ? 'updated' : remembered ? 'recreated' : 'created' }
@@ -69,7 +69,7 @@ export function createGoogleDocExport({ googleApiJson, getConfigPayloadAsync, li
   }
 }
 
-/** A document has one Doc for each business and account. One without a file has none. */
+/** The document's Doc for this business and account. Empty for a text without a file. */
 function keyOf(sourcePath: unknown, businessId: string, accountId: string): string {
   if (!hasText(sourcePath)) return ''
   const path = resolve(sourcePath)

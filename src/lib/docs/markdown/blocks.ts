@@ -46,5 +46,5 @@ export const headingMarker = (type: string): string => '#'.repeat(Number(type[1]
 
 export const BYTE_ORDER_MARK = /^\ufeff/
 
-/** A document with mixed endings is none. */
+/** False for mixed line endings. */
 export const usesCrlf = (text: string): boolean => text.includes('\r\n') && !/(?<!\r)\n/.test(text)

@@ -13,7 +13,7 @@ import { isBalancedHtml, parseColsHtml } from './rawHtml'
 import { blockSource } from './serializeMarkdownBlocks'
 import { renderTableHtml, tableLines } from './tables'
 
-/** What stands for a block of the document's own HTML. */
+/** What to show for the document's own HTML. */
 type DrawRaw = (source: string) => string
 
 /** Everything is escaped but the document's own HTML. Neither that nor link targets are checked here. */
@@ -22,7 +22,7 @@ export function blocksToHtml(blocks: MarkdownBlock[], drawRaw: DrawRaw = source 
   for (let at = 0; at < blocks.length; ) {
     const block = blocks[at]!
     if (isListBlock(block)) {
-      // Lists of two kinds are two elements, which a blank line would part unless they say otherwise.
+      // Without a count, a blank line would come between lists of two kinds.
       const list = renderList(blocks, at, block.blanksBefore ?? (isListBlock(blocks[at - 1]) ? 0 : undefined))
       html += list.html
       at = list.end

@@ -29,7 +29,7 @@ export function renderEmbedBlock(block: MarkdownBlock): string {
   )
 }
 
-/** A prompt with a reference quotes a passage that is in the document already. */
+/** With a `ref`, the prompt only repeats text of the document. */
 const promptPart = ({ ref, prompt }: EmbedConfig) =>
   textOf(ref) ? span('ref', textOf(ref)) : span('prompt', textOf(prompt), EDITABLE)
 

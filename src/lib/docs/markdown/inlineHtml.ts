@@ -3,13 +3,13 @@ import { escapeHtml } from './markup'
 
 const CODE = /`([^`]+)`/g
 const BOLD_ITALIC = /(?<!\*)\*\*\*(?![*\s])([^*]+)(?<!\s)\*\*\*(?!\*)/g
-/** Inside it an asterisk stands alone, or last, where it closes an italic. */
+/** May hold single asterisks, and end with one that closes an italic. */
 const BOLD = /\*\*(?!\s|\*\*)([^*]*(?:\*(?!\*)[^*]*)*(?:\*(?=\*\*(?!\*)))?)(?<!\s)\*\*/g
 const STRUCK = /~~([^~]+)~~/g
 const ITALIC = /\*(?!\s)([^*]+)(?<!\s)\*/g
 
 export function inlineMdToHtml(text: string): string {
-  // What is finished is set aside as <0>, <1> and so on. Escaped text holds no "<", so nothing else looks like that.
+  // Finished pieces are set aside as <0>, <1> and so on. Escaped text holds no "<", so nothing else looks like that.
   const aside: { html: string; source: string }[] = []
   const putBack = (marked: string, form: 'html' | 'source') =>
     marked.replace(/<(\d+)>/g, (_, index) => aside[index]![form])

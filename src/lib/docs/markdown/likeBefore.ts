@@ -3,8 +3,8 @@ import { BYTE_ORDER_MARK } from './blocks'
 import { isBlank } from './lineRules'
 
 /**
- * An edited text, with what no block holds of the text before it: the byte-order mark, how each line ends, and the white
- * space on blank lines. A line that is new ends like the one whose place it takes.
+ * `edited`, with what no block holds taken from `before`: the byte-order mark, how each line ends, and the white space
+ * on blank lines. A new line ends like the one whose place it takes.
  */
 export function likeBefore(before: string, edited: string): string {
   if (!/^\ufeff|\r\n|^[^\S\n]+$/m.test(before)) return edited
@@ -23,9 +23,9 @@ export function likeBefore(before: string, edited: string): string {
 }
 
 /**
- * An edited line or block of prose. Two words that stay neighbours keep the white space between them as it was, of which a
- * page shows little: several blanks, one that doesn't break, a backslash in place of the two that make a break. Beside a
- * word that is edited, the other one tells.
+ * `edited`, with the white space that `before` has between the same two words. A page shows little of it: several
+ * blanks, one that doesn't break, a backslash in place of the two that make a break. Where one word is new, the other
+ * decides.
  */
 export function withSpacesOf(before: string, edited: string): string {
   const known = groupBy(spacesIn(before), ({ place }) => place)

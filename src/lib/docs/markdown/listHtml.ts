@@ -3,7 +3,7 @@ import { renderProseLines } from './inlineHtml'
 import { ATOMIC, type Attributes, orBreak, tag } from './markup'
 import { blockSource } from './serializeMarkdownBlocks'
 
-/** The list that begins at a block, with what is nested in it, and the index of the first block after it. */
+/** The list that begins at `start`, with nested lists. `end` is the index of the first block after it. */
 export function renderList(
   blocks: MarkdownBlock[],
   start: number,

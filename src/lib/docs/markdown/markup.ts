@@ -12,7 +12,7 @@ const CHARACTERS = Object.fromEntries(Object.entries(ENTITIES).map(([plain, enti
 
 export const escapeHtml = (text: string): string => text.replace(/[&\r<>"]/g, plain => ENTITIES[plain]!)
 
-/** The text that a page will report for inline HTML of ours. */
+/** What a page's `textContent` will be for our inline HTML. */
 export const inlineHtmlToText = (html: string): string =>
   html.replace(/<[^>]*>/g, '').replace(/&(?:amp|#13|lt|gt|quot);/g, entity => CHARACTERS[entity]!)
 

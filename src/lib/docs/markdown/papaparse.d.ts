@@ -1,4 +1,4 @@
-/** What is used of it. Its published types bring in those of Node.js, which pages don't have. */
+/** Only what is used: its published types bring in those of Node.js, which pages don't have. */
 declare module 'papaparse' {
   const Papa: {
     parse<Row>(

@@ -17,8 +17,8 @@ import {
 import { blockSource } from './serializeMarkdownBlocks'
 
 /**
- * Any text gives at least one block. What is left open runs to the end of the document and keeps its lines. What no
- * block holds is `likeBefore`'s to give back: a byte-order mark, mixed line endings, white space on blank lines.
+ * Any text gives at least one block. An unclosed fence or comment runs to the end of the document. `likeBefore` gives
+ * back what no block holds: a byte-order mark, mixed line endings, white space on blank lines.
  */
 export function parseMarkdownBlocks(value: string): MarkdownBlock[] {
   const lines = value.replace(BYTE_ORDER_MARK, '').split(/\r?\n/)
@@ -136,7 +136,7 @@ const underlinedHeading: Reader = (line, lines, at) => {
   return { type, text: line.trim(), end: at + 2 }
 }
 
-/** The first that knows the line reads the block. */
+/** Tried in this order. */
 const readers = [
   frontMatter,
   comment,

@@ -23,7 +23,7 @@ export function parseColsHtml(source: string): string[] | undefined {
 export const writeCols = (columns: string[]): string =>
   [GRID_OPENING, ...columns.map(column => `<div>${column}</div>`), '</div>'].join('\n')
 
-/** Whether the tag that it begins with is closed as often as it is opened. */
+/** Whether the leading tag is closed as often as it is opened. */
 export function isBalancedHtml(source: string): boolean {
   const name = leadingTagOf(source)
   if (!name || source.trimStart().startsWith('</')) return false

@@ -2,7 +2,7 @@ import type { MarkdownBlock } from './blocks'
 import { parseMarkdownBlocks } from './parseMarkdownBlocks'
 import { serializeMarkdownBlocks } from './serializeMarkdownBlocks'
 
-/** A slide ends wherever the editor shows a rule. Front matter belongs to none, and an empty one doesn't count. */
+/** A slide ends wherever the editor shows a rule. Front matter and empty slides are left out. */
 export function splitIntoSlides(value: string): string[] {
   const slides: MarkdownBlock[][] = [[]]
   for (const block of parseMarkdownBlocks(value)) {

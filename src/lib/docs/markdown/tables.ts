@@ -17,7 +17,7 @@ export function renderTableHtml(raw: string): string {
   )
 }
 
-/** Of cells that are HTML already. */
+/** The cells are HTML already. */
 export function tableHtml(header: string[], body: string[][]): string {
   const row = (cells: string[]) => `<tr>${cells.join('')}</tr>`
   const rows = body.map(row).join('')
@@ -31,7 +31,7 @@ export const splitTableRow = (row: string): string[] => cellSources(row).map(cel
 /** The cells of a row as written, each up to the "|" behind it. Together they are the row. */
 function cellSources(row: string): string[] {
   const sources = row.split(/(?<=(?<!\\)\|)/)
-  // What stands before the first "|" or behind the last is no cell when it is blank.
+  // Blanks before the first "|" or behind the last aren't a cell.
   if (sources.length > 1 && sources[0]!.trim() === '|') sources.splice(0, 2, sources[0]! + sources[1]!)
   if (sources.length > 1 && isBlank(sources.at(-1)!)) sources.splice(-2, 2, sources.at(-2)! + sources.at(-1)!)
   return sources
@@ -44,7 +44,7 @@ const cellText = (source: string, index: number): string =>
     .replaceAll('\\|', '|')
     .trim()
 
-/** The first row is the header. All are filled to the length of the longest. */
+/** The first row is the header. Short rows are filled with empty cells. */
 export function writeTable(rows: string[][]): string {
   const columns = rows.reduce((most, row) => Math.max(most, row.length), 1)
   const filled = (row: string[], filler = '') =>

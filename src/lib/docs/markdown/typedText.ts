@@ -13,7 +13,7 @@ const SHORTCUTS: [RegExp, BlockType][] = [
   [/^```$/, 'code'],
 ]
 
-/** The kind of block that a marker asks for, when the text is that marker and nothing more. */
+/** The kind of block, when `typed` is a marker such as "# " and nothing more. */
 export function detectShortcutType(typed: string): BlockType | undefined {
   if (/^#{1,6} $/.test(typed)) return headingOfLevel(typed.length - 1)
   return SHORTCUTS.find(([marker]) => marker.test(typed))?.[1]

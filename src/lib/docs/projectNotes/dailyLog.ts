@@ -28,7 +28,7 @@ export function logEntryOf(turn: LoggedTurn, time: Date): string {
   )
   const title = compactLogLine(turn.threadTitle) || thread || 'Untitled thread'
   const links = [member && `team: ${member}`, feature && `feature: ${feature}`].filter(Boolean).join(' · ')
-  // The mark of a stop stands at the end of a reply, beyond what the log keeps of it.
+  // From the whole reply: the mark of a stop is at its end, which the log cuts off.
   const isOpen = logNeedsFollowup(textOf(turn.assistantText))
   const result = usefulResultLine(turn.assistantText) || (isOpen ? NEEDS_FOLLOW_UP : '')
   const lines = [

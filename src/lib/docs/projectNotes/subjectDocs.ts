@@ -32,7 +32,7 @@ export async function readDocParts(files: string[]): Promise<{ content: string |
   return { content: (await joinSections(sections)) || null }
 }
 
-/** What every engine reads when it starts work in a folder, so that all of them start from the same. */
+/** What every engine reads when it starts work in a folder. */
 export async function readWorkingFolderBrief(cwd: string, now: Date): Promise<{ content: string | null }> {
   const section = (name: string, what: string, characters: number, lines?: number): Section => ({
     label: `nuvro/${name} (${what})`,

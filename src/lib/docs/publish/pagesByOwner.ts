@@ -9,11 +9,11 @@ export const pagesIn = ({ others, ...last }: Fields): Fields[] => [last, ...list
 /** Earlier versions noted no owner: such a page may be anybody's. */
 const isOf = (page: Fields, owner: unknown) => (page.owner ?? owner) === owner
 
-/** Without fields when this person has none. */
+/** Empty when `owner` has no page. */
 export const pageOf = (record: Fields, owner: string): Fields =>
   pagesIn(record).find(page => isOf(page, owner)) ?? {}
 
-/** The record with another page for this owner, or with none. */
+/** Replaces this owner's page, or removes it without `page`. */
 export function withPageOf(record: Fields, owner: unknown, page: Fields | undefined): Fields | undefined {
   const theirs = pagesIn(record).filter(other => !isOf(other, owner))
   const [last, ...others] = page ? [page, ...theirs] : theirs

@@ -68,7 +68,7 @@ export function createPublishDoc(needs: PublishNeeds) {
       apiJson(backendUrl, pageRoute(identityOf(page)) + route, { ...options, token })
     const changed = identityOf(page) && (await changeOnTheWeb(request, path, page, ask))
     if (changed) {
-      // It can be pulled only once it is known here, and not in the document alone.
+      // The person can pull the web's text only once this computer knows the page.
       await remember(page)
       return changed
     }
@@ -79,7 +79,7 @@ export function createPublishDoc(needs: PublishNeeds) {
 
     const url = publicDocUrl(backendUrl, shareToken)
     const appId = String(answer.id || recordOf(answer.app).id || textOf(known.appId))
-    // The page is live either way, and its token goes into the front matter too.
+    // Noting it may fail: the page is live, and the document gets its token too.
     if (path) {
       const updatedAt = new Date().toISOString()
       const link = { shareToken, appId, url, requireAuth, updatedAt, owner, file: await fileAt(path) }
@@ -102,7 +102,7 @@ export function createPublishDoc(needs: PublishNeeds) {
     for (const { other, noted } of originals) {
       const isThere = (await fileAt(other)) === file
       if (!isThere && noted !== file) continue
-      // A new document at its old path would replace the page.
+      // Or a new document at the old path would replace it.
       await links.move(other, path).catch(() => {})
       return { shareToken }
     }

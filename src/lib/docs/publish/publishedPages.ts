@@ -46,7 +46,7 @@ export function createPublishedPages(needs: PublishNeeds) {
         await changeLink(link =>
           isPublished === false ? undefined : { ...link, requireAuth: requireAuth ?? link.requireAuth },
         )
-          // It is the backend that decides who sees the page.
+          // The backend decides; this is only a note.
           .catch(() => {})
         return { ok: true }
       }),

@@ -35,7 +35,7 @@ export function createDocumentPaths(root: string) {
       return latest?.histories[path]
     },
 
-    /** The folder with the versions of the document at the path, where that file was just found. */
+    /** The folder with the versions of the document at `path`. `found` is that file now. */
     async folderOf(path: string, found: BigIntStats): Promise<string> {
       const own = historyNameOf(found)
       latest ??= await file.read().catch(() => undefined)
@@ -52,7 +52,7 @@ export function createDocumentPaths(root: string) {
       return join(root, own)
     },
 
-    /** The document has another path now, or none: a new file at the old one begins its own history. */
+    /** The document has moved to `to`, or is gone: a new file at `from` begins its own history. */
     moved: (from: string, to?: string): Promise<void> =>
       change(async ({ [from]: history, ...others }) =>
         history && to ? { ...others, [to]: history } : others,
@@ -72,7 +72,7 @@ async function formerNameOf(path: string, histories: Histories): Promise<string 
   if (!former) return undefined
   const history = histories[former]
   const known = Object.keys(histories).filter(other => histories[other] === history)
-  // Another program may have moved it. A copy that is only kept in case isn't named like a document.
+  // Another program may have moved the file within its folder. A backup has no document's name.
   const beside = (await readdir(dirname(path)).catch(() => [])).filter(isMarkdownPath)
   for (const other of [...known, ...beside.map(name => join(dirname(path), name))]) {
     if (other === path) continue

@@ -64,7 +64,7 @@ export function createHeldDrafts({ folder, store, isReadable }: HeldDraftsNeeds)
   }
 
   return {
-    /** Takes the place of the page's last draft of that document. One that changes nothing ends the holding. */
+    /** Replaces the page's last draft of that document. A draft that changes nothing is dropped. */
     hold(pageId: number, draft: HeldDraft): void {
       const key = `${pageId}:${draft.path}`
       const entry = held.get(key) ?? { pageId, copy: join(folder, `${randomUUID()}.json`) }
@@ -73,7 +73,7 @@ export function createHeldDrafts({ folder, store, isReadable }: HeldDraftsNeeds)
       void inTurn(async () => entry.draft === newest && writeCopy(entry))
     },
 
-    /** For a page that has gone; without one, for all. Ends when everything asked so far is done. */
+    /** Saves the drafts of a closed page, or all. Ends when everything asked so far is done. */
     saveFor(pageId?: number): Promise<unknown> {
       for (const [key, entry] of held) {
         if (pageId !== undefined && entry.pageId !== pageId) continue
@@ -83,7 +83,7 @@ export function createHeldDrafts({ folder, store, isReadable }: HeldDraftsNeeds)
       return inTurn(async () => {})
     },
 
-    /** Once, before any page hands something over. */
+    /** Call it once, before pages send drafts. */
     saveLeftovers: () =>
       inTurn(async () => {
         for (const name of await readdir(folder)) {
@@ -96,7 +96,7 @@ export function createHeldDrafts({ folder, store, isReadable }: HeldDraftsNeeds)
   }
 }
 
-/** Nothing for what a kill left half written. */
+/** Undefined for a copy that a kill cut off. */
 async function readDraft(copy: string): Promise<HeldDraft | undefined> {
   if (!copy.endsWith('.json')) return undefined
   const { path, text, replaces } = recordOf(jsonOf(await readFile(copy, 'utf8')))

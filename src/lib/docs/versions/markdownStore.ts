@@ -20,7 +20,7 @@ import {
   readVersion,
 } from './versionFolder'
 
-/** Somebody who changes a document at each look would hold the application up for ever. */
+/** Or a program that keeps changing the document would hold us up for ever. */
 const MOST_TRIES = 50
 
 export interface MarkdownStoreNeeds {
@@ -36,7 +36,7 @@ export interface Conflict {
 
 export type MarkdownStore = ReturnType<typeof createMarkdownStore>
 
-/** The text is undefined for a document that is to be made. What the change answers is undefined to leave it as it is. */
+/** `text` is undefined when there is no document yet. Answers the new text, or undefined to change nothing. */
 export type DocumentChange = (text: string | undefined) => string | undefined | Promise<string | undefined>
 
 export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeeds) {
@@ -53,13 +53,13 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
     return outcome
   }
 
-  /** With the text in it that somebody else has replaced since the last save. */
+  /** First keeps the last saved text, if another program has replaced it. */
   async function inHistory<Result>(file: string, work: (folder: string) => Promise<Result>): Promise<Result> {
     const found = await stat(file, { bigint: true })
     if (!found.isFile()) throw new Error('Not a document.')
     const folder = await paths.folderOf(resolve(file), found)
     return inIdentityQueue(folder, async () => {
-      // On a full disk it stays where it was noted.
+      // On a full disk its note stays for later.
       await keepLastSaved(folder, await readFile(file)).catch(() => {})
       return work(folder)
     })
@@ -71,7 +71,7 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
       const found = await handle.stat({ bigint: true })
       if (!found.isFile() || found.size > MARKDOWN_MAX_BYTES)
         throw new Error('Cannot save this Markdown file.')
-      // Whatever the path has held: who makes an empty document here doesn't go on with another.
+      // A new empty document doesn't take over the history of what the path held before.
       if (isNew && !text) await paths.moved(path)
       const folder = await paths.folderOf(path, found)
       const bytes = Buffer.from(text)
@@ -79,7 +79,7 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
         replaceText({ path, handle, isNew, folder }, bytes, expected),
       )
     } catch (error) {
-      // On a full disk an empty document would stay behind. One that somebody else has filled meanwhile is theirs.
+      // A full disk would leave an empty document. Anything in it was written by another program.
       if (isNew && (await handle.stat()).size === 0) await rm(path, { force: true })
       throw error
     } finally {
@@ -185,7 +185,7 @@ async function replaceText(file: OpenFile, bytes: Buffer, expected?: string): Pr
     if (!isNew || current.length > 0) await keepVersion(folder, current)
   }
 
-  // Keeping a large text takes long enough for another program to come between.
+  // While a large text is kept, another program may change the file.
   const latest = expected === undefined ? undefined : await readIfTouched(file, start)
   if (latest && !latest.equals(current)) return conflict(latest)
   if (!isChanged) return
@@ -194,7 +194,7 @@ async function replaceText(file: OpenFile, bytes: Buffer, expected?: string): Pr
     await rewrite(handle, current).catch(() => {})
     throw error
   })
-  // A program that put another file there meanwhile has left the new text in one that nobody finds.
+  // If another program has put its own file there, the new text went into one that nobody finds.
   await assertInPlace(file, start)
   // The text is in the file; the disk may be full by now.
   await noteSaved(folder, bytes).catch(() => {})

@@ -68,7 +68,7 @@ export async function keepLastSaved(folder: string, current?: Buffer): Promise<v
   await rm(file, { force: true })
 }
 
-/** A version never changes, so both folders can have the same file. The next one that is kept drops what is too much. */
+/** A version never changes, so both folders can have the same file. The next version that is kept drops the surplus. */
 export async function takeOverVersions(from: string, to: string): Promise<void> {
   await keepLastSaved(from)
   const names = await namesIn(from)
@@ -82,7 +82,7 @@ export async function takeOverVersions(from: string, to: string): Promise<void> 
   }
 }
 
-/** Of names that stand newest first. What stays are the latest ones, and how each of the last days began. */
+/** `names` are newest first. The latest versions stay, and the first of each of the last days. */
 export function versionsToDrop(names: readonly string[]): string[] {
   const firstOfDay = new Map(names.map(name => [localDayKey(timeOf(name)), name]))
   const kept = new Set([...firstOfDay.values()].slice(0, DAYS_KEPT))

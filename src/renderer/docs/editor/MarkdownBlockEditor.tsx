@@ -9,7 +9,7 @@ export interface MarkdownBlockEditorProps extends GivenHost {
   value: string
   /** Gets every text that the editor records. Opening a document records none. */
   onChange: (text: string) => void
-  /** A new one starts afresh, and drops what was still being typed: read the draft before changing it. */
+  /** A new key starts afresh, and drops what was still being typed: read the draft before changing it. */
   resetKey?: unknown
   /** Holds a function that commits what is still being typed and gives the latest text. */
   readDraftRef?: RefObject<(() => string) | null>

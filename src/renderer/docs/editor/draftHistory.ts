@@ -36,7 +36,7 @@ export function createDraftHistory(value: string, onChange: (text: string) => vo
     get draft() {
       return steps[at]!.text
     },
-    /** A new one asks for a new surface. */
+    /** Each has a surface of its own. */
     get revision() {
       return revision
     },

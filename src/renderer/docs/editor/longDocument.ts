@@ -9,9 +9,9 @@ import { blockAt, rangeIn } from './editing/caret'
 
 const LONG_FROM_BLOCKS = 400
 const HUGE_FROM_BLOCKS = 2000
-/** The next block may be a rule, and the caret then goes to the one after it. */
+/** A key may move the caret across a rule, to the block behind it. */
 const REACH = 2
-/** Above and below the window's top. More than the tallest window holds. */
+/** Blocks around the window's top, more than the tallest window holds. */
 const NEAR = 120
 
 /** `target` is a block that the caret is about to be put into. */
@@ -66,7 +66,7 @@ function firstInSight({ children }: Element): Element | undefined {
   return children[low]
 }
 
-/** None for a selection within one block, which is in reach. */
+/** Empty for a selection within one block: it is in reach. */
 function blocksIn(root: Element, range: Range): Element[] {
   if (range.collapsed || range.commonAncestorContainer !== root) return []
   const { startContainer, startOffset, endContainer, endOffset } = range

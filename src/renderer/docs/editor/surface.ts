@@ -176,7 +176,7 @@ export function openSurface(
     })
   on('keydown', handleEditorKey)
   on('beforeinput', handleBeforeInput)
-  // An input method tells of what it replaces only once that is gone.
+  // An input method reports a replaced selection once it is gone.
   on('compositionstart', (_, surface) => makeRoom(surface))
   on('input', handleInput)
   // When `gather` told of it, the browser hadn't made its change yet.

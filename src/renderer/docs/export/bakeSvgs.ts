@@ -35,7 +35,7 @@ function bakeSize(live: SVGSVGElement, copied: SVGSVGElement, rasterize: boolean
   copied.setAttribute('xmlns', SVG)
   copied.setAttribute('width', String(width))
   copied.setAttribute('height', String(height))
-  // One that fills its box goes on doing so. Any other is scaled by a narrower page, which would otherwise cut it.
+  // A picture that fills its box still does. A view box lets a narrower page scale the others, not cut them.
   if (live.getAttribute('width') === '100%' && !rasterize)
     Object.assign(copied.style, { width: '100%', height: `${height}px` })
   else if (!view.width) copied.setAttribute('viewBox', `0 0 ${width} ${height}`)

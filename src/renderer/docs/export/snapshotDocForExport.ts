@@ -10,8 +10,7 @@ import { makeReadOnly } from './readOnly'
 
 const NOT_FOR_READERS = 'pre[data-md-comment], pre[data-md-frontmatter], [data-md-block-kind]'
 /**
- * A block's source holds all of its pictures a second time, a table's the words that the person has deleted, and that of a
- * picture or a link the folders of their computer.
+ * These carry sources: pictures a second time, words that the person has deleted, and folder names of their computer.
  */
 const EDITOR_ATTRIBUTE = /^data-(?:md-(?:.*raw|table|rendered|src|href)|in-reach|near)$/
 

@@ -5,7 +5,7 @@ import { chordOf } from '../editor/editing/keys'
 import { findWords } from './findWords'
 import './find.css'
 
-/** Around a document, whose text it searches at the key by which a browser searches a page. */
+/** Searches the document inside it, with the key by which a browser searches a page. */
 export function FindInDocument({ children }: PropsWithChildren) {
   const scope = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLInputElement>(null)
@@ -13,7 +13,7 @@ export function FindInDocument({ children }: PropsWithChildren) {
 
   const onKeyDown = useStableCallback((event: KeyboardEvent) => {
     const { activeElement, body } = document
-    // Whoever only looks at a document has the focus nowhere.
+    // While the person only reads, `body` has the focus.
     const isMeant = [body, field.current].includes(activeElement as HTMLInputElement)
     if (chordOf(event) !== 'Mod+f' || event.defaultPrevented) return
     if (!isMeant && !scope.current!.contains(activeElement)) return
@@ -44,7 +44,7 @@ interface SearchProps {
 
 function Search({ field, scope, onClose }: SearchProps) {
   const [{ text, found, at }, setSearch] = useState({ text: '', found: [] as StaticRange[], at: 0 })
-  /** Another text's surface may have taken its place. */
+  /** Changes when another document is shown. */
   const surface = () => scope.current!.querySelector<HTMLElement>('.docs-editor-surface')!
 
   function search(text: string, wanted: number): StaticRange | undefined {
@@ -73,7 +73,7 @@ function Search({ field, scope, onClose }: SearchProps) {
     }
   }, [found, at])
 
-  /** The keyboard goes on from what was found. */
+  /** Leaves the selection on what was found. */
   function close(): void {
     onClose()
     surface().focus({ preventScroll: true })

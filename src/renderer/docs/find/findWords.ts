@@ -10,7 +10,7 @@ export function findWords(root: Element, words: string): StaticRange[] {
   if (!wanted) return []
   const { text, pieces } = textOf(root)
   let at = 0
-  /** Asked for rising positions only. */
+  /** Positions have to rise. */
   const placeOf = (position: number) => {
     while (pieces[at + 1] && pieces[at + 1]!.start < position) at++
     return [pieces[at]!.node, position - pieces[at]!.start] as const

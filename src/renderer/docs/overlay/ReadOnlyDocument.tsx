@@ -6,7 +6,7 @@ interface ReadOnlyDocumentProps extends Omit<ComponentProps<typeof ReadOnlyMarkd
   reason: string
 }
 
-/** Takes the editor's place, also for whoever exports or presents what it shows. */
+/** Stands in for the editor, also for exports and slides. */
 export const ReadOnlyDocument = ({ reason, ...document }: ReadOnlyDocumentProps) => (
   <>
     <div className="docs-problem" role="status">

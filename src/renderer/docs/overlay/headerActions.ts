@@ -5,7 +5,7 @@ import { PresentButton } from '../slides/PresentButton'
 import type { HeaderActionProps } from './headerAction'
 import { OpenAsAppButton } from './OpenAsAppButton'
 
-/** What can be done with a document as a whole. They stand in its header in this order. */
+/** The buttons in a document's header, in this order. */
 export const headerActions: readonly ComponentType<HeaderActionProps>[] = [
   OpenAsAppButton,
   PresentButton,

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { useWorkbench } from '../../frame'
 import type { DocumentSession } from '../documentSession'
 
-/** Holds the document against its file whenever that may have changed. Without a path it does nothing. */
+/** Compares the document with its file whenever that may have changed. Without a path it does nothing. */
 export function useDocWatch(session: DocumentSession, path: string | undefined): void {
   const { bridge } = useWorkbench()
   const isMissing = useStore(session.state, ({ problem }) => problem?.kind === 'missing')

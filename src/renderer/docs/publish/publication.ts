@@ -43,7 +43,7 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
   let isShown = false
   let copiedEnd: ReturnType<typeof setTimeout> | undefined
 
-  /** The work answers what the person is told: nothing at all, or an empty text when it failed without a reason. */
+  /** `work` answers the notice to show, or undefined for none. An empty text shows `failed`. */
   async function run(
     working: PublicationState['working'],
     { failed, toldMs }: { failed: string; toldMs: number },
@@ -51,7 +51,7 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
   ): Promise<void> {
     if (state.getState().working) return
     state.setState({ working })
-    // What the last one came to would read as its outcome.
+    // The last notice would read as this work's outcome.
     session.state.setState({ notice: undefined })
     const message = await work().catch(() => '')
     state.setState({ working: undefined })
@@ -74,7 +74,7 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
   async function publish(replaces?: string) {
     const { requireAuth } = state.getState()
     const { readOnly } = session.state.getState()
-    // A text whose letters were replaced for showing it is nobody's source.
+    // A read-only text may have replaced letters, so it is no source.
     const sourceMd = readOnly ? undefined : session.latestText()
     const document = { ...(await render()), sourcePath: path(), sourceMd }
     const answer = await bridge.publishDoc({ ...document, requireAuth, replaces })
@@ -163,14 +163,14 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
       else await run('stats', { failed: 'could not load stats', toldMs: 3000 }, loadStats)
     },
 
-    /** Holds at once for a page that is up, and otherwise from the next publishing on. */
+    /** Takes effect at once for a published page, otherwise with the next publishing. */
     async setRequireAuth(requireAuth: boolean): Promise<void> {
       const { published } = state.getState()
       if (!published) return state.setState({ requireAuth })
       await run('update', { failed: 'update failed', toldMs: 3500 }, () => restrict(published, requireAuth))
     },
 
-    /** Until the function that it answers is called. A pull doesn't outlast that. */
+    /** Answers how to hide it again, after which a pull changes nothing. */
     show(): () => void {
       isShown = true
       void refresh()

@@ -12,7 +12,7 @@ export interface PublishedEntry {
   requireAuth: boolean
 }
 
-/** Without an owner, while nobody is signed in, it is that of whoever published last. */
+/** While nobody is signed in, `owner` is empty: the page published last. */
 export function readPublishedEntry(path: string, owner: string): PublishedEntry | undefined {
   const record = recordOf(entries()[path])
   const { url, analyticsUrl, requireAuth } = owner ? pageOf(record, owner) : record

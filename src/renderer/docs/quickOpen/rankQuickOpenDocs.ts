@@ -52,7 +52,7 @@ function bestMatches(query: string, files: readonly IndexedFile[], recentPaths: 
   return best.kept.map(({ file }) => file)
 }
 
-/** The start of a stable sort. Sorting all of a large project at every key would be felt. */
+/** The first `limit` items of a stable sort: sorting all at every key would be felt. */
 function keepingFirst<Item>(limit: number, compare: (a: Item, b: Item) => number) {
   const kept: Item[] = []
   return {

@@ -41,7 +41,7 @@ export function MarkdownPresentView({
 
   function goTo(slide: number) {
     if (slide === index || slides[slide] === undefined) return
-    // What has the focus in this slide is about to go, and the keys with it.
+    // The element with the focus is about to go, and the keys with it.
     if (stage.current!.contains(document.activeElement)) stage.current!.focus()
     stage.current!.scrollTop = 0
     setWanted(slide)

@@ -37,7 +37,7 @@ export function PresentButton({ session, surface }: HeaderActionProps) {
           startAt={deck.startAt}
           bridge={bridge}
           onClose={() => {
-            // While it is there, it holds the focus.
+            // An open deck holds the focus.
             flushSync(() => setDeck(undefined))
             deck.returnFocus()
           }}

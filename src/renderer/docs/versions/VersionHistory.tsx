@@ -80,7 +80,7 @@ function VersionPreview({ id, ...props }: Props & { id: string }) {
   )
 }
 
-/** The list, or the version with this id; nothing until the answer has come. */
+/** The list or, with an `id`, that version. Undefined at first. */
 function useVersions({ bridge, path }: Props, id?: string) {
   const [answer, setAnswer] = useState<Awaited<ReturnType<Bridge['markdownVersions']>>>()
   useEffect(() => {

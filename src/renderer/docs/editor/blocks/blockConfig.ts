@@ -10,7 +10,7 @@ export const blockKind = (block: HTMLElement): string => block.dataset.mdBlock ?
 export const blockBody = (block: HTMLElement): string => fenceBody(block.dataset.mdBlockRaw ?? '')
 export const blockConfig = (block: HTMLElement): EmbedConfig => fenceConfig(block.dataset.mdBlockRaw ?? '')
 
-/** What the block shows stays. Without its `data-md-block-hydrated` mark it is rendered again. */
+/** Changes the fence only. Remove the block's `data-md-block-hydrated` mark to draw it again. */
 export function writeBlockFence(block: HTMLElement, config: EmbedConfig): void {
   block.dataset.mdBlockRaw = configFence(blockKind(block), config)
   delete block.dataset.mdBlockSourceRaw

@@ -1,4 +1,4 @@
-/** What a special block shows while it works and afterwards. None of it is an edit but a new fence. */
+/** What a special block shows while it works and afterwards. Only a new fence is an edit. */
 import type { EmbedConfig } from '../../../../lib/docs/markdown/embeds'
 import { element } from '../editing/caret'
 import { drawMarkdown } from '../roundTrip/drawMarkdown'
@@ -9,7 +9,7 @@ import { writeBlockFence } from './blockConfig'
 export const partOf = <Part extends HTMLElement = HTMLElement>(block: HTMLElement, name: string) =>
   block.querySelector<Part>(`[data-md-block-${name}]`)
 
-/** One step of the history. The element stays, so whatever runs for the block goes on. */
+/** One undo step. The element stays, so whatever runs for the block goes on. */
 export function rewriteBlock(block: HTMLElement, surface: Surface, config: EmbedConfig): void {
   const hadFocus = block.contains(document.activeElement)
   surface.edit(() => {

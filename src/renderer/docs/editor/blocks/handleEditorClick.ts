@@ -31,7 +31,7 @@ export function handleEditorClick(event: MouseEvent, surface: Surface): void {
 /** A check box changes no element, and has its final state only once the click is over. */
 function reportCheckBox({ detail }: MouseEvent, surface: Surface): void {
   surface.gather()
-  // After a click the person goes on writing, and the next blank would undo it.
+  // Or the next space that the person types would press the box again.
   if (detail > 0) surface.root.focus({ preventScroll: true })
   requestAnimationFrame(surface.flush)
 }

@@ -43,11 +43,11 @@ function drawBlock(block: HTMLElement): void {
   block.dataset.mdBlockHydrated = html || markdown ? 'live' : 'placeholder'
   if (html) block.replaceChildren(sanitizeRenderedHtml(html))
   if (markdown) block.append(drawResult(markdown))
-  // It may be named by a path, like any other picture of the document.
+  // The picture may be named by a path, like any other.
   if (block.dataset.mdBlock === 'image') block.querySelector('img')?.setAttribute('data-md-image', '')
 }
 
-/** In the row of its card or, on a block that is drawn live, along its top edge. */
+/** Puts them into the card's row or, on a live block, along its top edge. */
 export function addBlockControls(block: HTMLElement): void {
   if (partOf(block, 'remove')) return
   const kind = blockKind(block)

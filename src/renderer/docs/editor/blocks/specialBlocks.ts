@@ -49,7 +49,7 @@ export type BlockAction = (typeof BLOCK_ACTIONS)[number]
 export type BlockHandler = (block: HTMLElement, surface: Surface) => void
 
 export interface SpecialBlock {
-  /** The HTML shown in place of the card, before sanitising. Nothing keeps the card. */
+  /** HTML to show in place of the card; sanitised later. Undefined keeps the card. */
   render?: (body: string) => string | undefined
   /** The markdown that a run has left in the config, shown under the card. */
   result?: (config: EmbedConfig) => string

@@ -9,7 +9,7 @@ interface Props {
   side: 'top' | 'bottom'
   align: 'start' | 'center' | 'end'
   label: string
-  /** Where it is no dialog. */
+  /** A dialog by default. */
   role?: 'toolbar'
   className: string
   onEscape: () => void

@@ -100,7 +100,7 @@ export function SelectionBar({ surface }: { surface: Surface }) {
   )
 }
 
-/** Nothing while the pointer is still selecting. */
+/** Undefined while the pointer is selecting. */
 function useSubject(root: HTMLElement) {
   const state = useState<Subject>()
   const [, setSubject] = state

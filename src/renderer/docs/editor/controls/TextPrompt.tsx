@@ -6,7 +6,7 @@ export interface TextQuestion {
   title: string
   label: string
   placeholder?: string
-  /** On the button that goes on. */
+  /** The submit button's label. */
   action: string
   /** What is wrong with a text, if anything is. */
   defectOf?: (text: string) => string | undefined

@@ -36,7 +36,7 @@ export interface SlashCommand {
   icon: LucideIcon
   /** Other words that find it. */
   also?: string
-  /** What does the same without the menu. */
+  /** Typing this does the same. */
   hint?: string
   run: (block: HTMLElement, root: HTMLElement) => void
 }
@@ -91,7 +91,7 @@ const commands = (): SlashCommand[] => [
   { label: 'Delete slide', icon: Trash2, run: editSlide(deleteSlideAtNode) },
 ]
 
-/** Those with a word that begins with the query. */
+/** Matches words that begin with the query. */
 export function slashCommandsFor(query: string): SlashCommand[] {
   const wanted = query.toLowerCase()
   return commands().filter(({ label, also = '' }) =>

@@ -52,7 +52,7 @@ export function replaceBlockWithMarkdown(block: Element, markdown: string): Elem
   return first
 }
 
-/** At either end of the block it stays untouched, and so keeps its source. */
+/** Split at either end, the block is untouched, and keeps its source. */
 export function splitTextBlock(block: Element, caret: Range): void {
   const next = emptyParagraph()
   if (isAtEnd(caret, block)) {

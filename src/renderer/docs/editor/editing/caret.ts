@@ -70,7 +70,7 @@ export function isAtEnd(caret: Range, line: Node): boolean {
 /** Cells and columns are editable by themselves, so the focus goes along. */
 export function placeCaret(node: Node, offset: number): void {
   const editable = elementAt(node).closest<HTMLElement>('[contenteditable="true"]')
-  // The focus first: it brings back the selection that it left.
+  // Focus first, as it also restores the old selection.
   if (editable !== document.activeElement) editable?.focus({ preventScroll: true })
   getSelection()?.collapse(node, offset)
 }
@@ -102,7 +102,7 @@ export function keepingCaret<Result>(move: () => Result): Result {
 
 export const lengthOf = (node: Node): number => (node instanceof Text ? node.length : node.childNodes.length)
 
-/** The browser follows only the caret that it moves itself. */
+/** The browser scrolls only to a caret it moved itself. */
 export function revealCaret(root: HTMLElement): void {
   const range = rangeIn(root)
   if (range) lineAt(root, range.endContainer)?.scrollIntoView({ block: 'nearest' })

@@ -8,7 +8,7 @@ export interface CaretPath {
   offset: number
 }
 
-/** The text has no empty paragraphs, so they aren't counted, and the one that held the caret has to be made again. */
+/** The path doesn't count empty paragraphs, which no text holds. One that held the caret has to be made again. */
 export interface Caret extends CaretPath {
   inEmptyParagraph: boolean
 }

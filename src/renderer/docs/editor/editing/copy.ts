@@ -30,7 +30,7 @@ export function handleEditorCopy(event: ClipboardEvent, surface: Surface): void 
 
   const line = lineAt(root, range.startContainer)
   if (line && line === lineAt(root, range.endContainer)) {
-    // Of these the browser copies the element, with the words that aren't selected in the source that it carries.
+    // The browser would copy the whole element, with unselected words in the source that it carries.
     if (line.matches(`pre, ${HEADING}`)) {
       const words = element(line.matches('pre') ? 'pre' : 'span', range.cloneContents())
       put({ 'text/plain': String(getSelection()), 'text/html': htmlOf(element('div', words)) })
@@ -47,7 +47,7 @@ export function handleEditorCopy(event: ClipboardEvent, surface: Surface): void 
   let copy: Node = copied.cloneContents()
   if (holder.matches('ul, ol')) copy = element(holder.matches('ol') ? 'ol' : 'ul', copy)
   const scratch = element('div', copy)
-  // The first and the last may be cut, and their source is that of the whole.
+  // A block cut at either end still carries the source of the whole.
   for (const edge of ['firstElementChild', 'lastElementChild'] as const)
     for (let cut = scratch[edge]; cut; cut = cut[edge])
       if (cut instanceof HTMLElement && cut.dataset.mdRendered === undefined) dropSource(cut)

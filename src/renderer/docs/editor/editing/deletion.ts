@@ -27,7 +27,7 @@ type Change = () => void
 
 const LINE_OR_CLOSED = `p, div, li, blockquote, pre, hr, ${HEADING}`
 
-/** The change to make when the caret stands at the edge of its line; it may be none. */
+/** Undefined unless the caret is at the edge of its line. The change may do nothing. */
 export function deletionAtEdge(
   root: HTMLElement,
   line: HTMLElement,
@@ -46,7 +46,7 @@ export function deletionAtEdge(
   }
 }
 
-/** The caret, with nothing selected any more. */
+/** Deletes the selection. Answers the caret. */
 export function emptiedSelection(root: HTMLElement): Range | undefined {
   const range = rangeIn(root)
   if (range && spansLines(root, range)) deleteLines(root, range)
@@ -63,7 +63,7 @@ export const spansLines = (root: HTMLElement, range: Range): boolean => {
 export function deleteLines(root: HTMLElement, selected: Range): void {
   const range = withoutCutBlocks(root, selected)
   const [first, last] = [range.startContainer, range.endContainer].map(node => lineAt(root, node))
-  // A line that was selected whole, up to the start of the next, leaves that alone.
+  // A whole line, selected up to the start of the next, doesn't join the two.
   const isWhole = first && last && isAtStart(range, first) && isAtStart(endOf(range), last)
   range.deleteContents()
   for (const list of root.querySelectorAll('ul, ol')) if (!list.querySelector('li')) list.remove()
@@ -76,7 +76,7 @@ export function deleteLines(root: HTMLElement, selected: Range): void {
   else caretBehindWords(first)
 }
 
-/** A block that can't be written in is in it as a whole, or not at all. */
+/** Selects blocks that can't be written in as a whole, or not at all. */
 export function withoutCutBlocks(root: HTMLElement, selected: Range): Range {
   const range = selected.cloneRange()
   const [from, to] = [range.startContainer, range.endContainer].map(node => closedAround(root, node))
@@ -99,7 +99,7 @@ function plainerKind(line: HTMLElement, caret: Range): Change | undefined {
     }
 }
 
-/** The next line above or below, or the block there that can't be written in. Columns are left by no key. */
+/** The next line above or below, or the block there that can't be written in. No key leaves a column. */
 export function besideLine(
   root: HTMLElement,
   line: HTMLElement,
@@ -128,7 +128,7 @@ export const isClosed = (block: HTMLElement): boolean =>
   block.contentEditable === 'false' ||
   (block.matches('p') && !block.textContent.trim() && !showsNothing(block))
 
-/** As long as the caret has another line to go to. */
+/** Only if the caret has another line to go to. */
 function leaveEmptyParagraph(root: HTMLElement, line: HTMLElement, isBackward: boolean): void {
   const other = besideLine(root, line, !isBackward)
   if (!isEmptyParagraph(line) || !other || isClosed(other)) return
@@ -145,14 +145,14 @@ function mergeLines(first: HTMLElement, second: HTMLElement): void {
     return
   }
   const words = wordsOf(first)
-  // Code is no prose.
+  // Code stays apart.
   if (second.matches('pre') && !showsNothing(second)) {
     caretToEnd(words)
     return
   }
   const lists = Array.from(second.children).filter(isList)
   const start = wordsOf(second).firstChild
-  // This blank stood between them and their check box.
+  // The space behind the check box goes with it.
   if (checkBoxOf(second) && start instanceof Text) start.data = start.data.replace(/^\s/, '')
   const moved = Array.from(wordsOf(second).childNodes).filter(node => !isList(node))
   const [place, next] = endOfWords(words)
@@ -162,12 +162,12 @@ function mergeLines(first: HTMLElement, second: HTMLElement): void {
   else second.after(...lists.flatMap(each => Array.from(each.childNodes)))
   const [list, other] = [outermostList(first), outermostList(second)]
   removeLine(second, first)
-  // What is left of another list goes on in the first.
+  // The rest of the second list joins the first.
   if (list && other?.isConnected && other !== list) {
     list.append(...other.childNodes)
     other.remove()
   }
-  // Nothing parts it from the next any more.
+  // The lists below are neighbours now.
   if (list && !other)
     for (
       let next = list.nextElementSibling;
@@ -181,7 +181,7 @@ function mergeLines(first: HTMLElement, second: HTMLElement): void {
   caretBetween(...joinMarks(words, place))
 }
 
-/** Of two equal marks side by side makes one: a line that was split inside it is whole again. Answers where they meet. */
+/** Joins two equal marks side by side: a line may have been split inside one. Answers where they met. */
 function joinMarks(words: Node, place: number): [holder: Node, place: number] {
   const [mark, next] = [words.childNodes[place - 1], words.childNodes[place]]
   const isOne =
@@ -196,7 +196,7 @@ function joinMarks(words: Node, place: number): [holder: Node, place: number] {
   return joinMarks(mark, middle)
 }
 
-/** And the lists and items around it, if they hold nothing else. */
+/** Removes the lists and items around it, too, if empty. */
 function removeLine(line: Element, kept: Element): void {
   const holder = line.parentElement!
   line.remove()
@@ -216,7 +216,7 @@ function caretBehindWords(line: HTMLElement): void {
   caretBetween(words, place)
 }
 
-/** The index of what follows the words of a line, such as a list inside its item. A break that only held it open goes. */
+/** Where the words end: `next` may be a list inside the item. A break that only held the line open goes. */
 function endOfWords(words: HTMLElement): [place: number, next: ChildNode | null] {
   const next = Array.from(words.childNodes).find(isList) ?? null
   const last = next ? next.previousSibling : words.lastChild

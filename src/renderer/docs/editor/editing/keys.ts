@@ -87,7 +87,7 @@ function deleteSelectedLines(surface: Surface, range: Range): boolean {
   return true
 }
 
-/** It never goes to the browser, which would put the focus on some control in the document. */
+/** Tab never goes to the browser, which would focus some control in the document. */
 function tab(surface: Surface, range: Range, backwards: boolean): void {
   const line = lineAt(surface.root, range.startContainer)
   if (line instanceof HTMLTableCellElement) surface.edit(() => moveTableCell(line, backwards))

@@ -60,7 +60,7 @@ export function makeItemTask(item: HTMLElement): void {
   caretToStart(task)
 }
 
-/** They will begin like their new neighbours, with the next numbers. */
+/** Items will begin like their new neighbours, with next numbers. */
 export function placeItemsElsewhere(items: Iterable<HTMLElement>): HTMLElement[] {
   return Array.from(items, item => {
     item.dataset.mdDepth = 'elsewhere'
@@ -68,7 +68,7 @@ export function placeItemsElsewhere(items: Iterable<HTMLElement>): HTMLElement[]
   })
 }
 
-/** Items from elsewhere, which take the place of an empty one. */
+/** Inserts items from elsewhere. They replace an empty `item`. */
 export function insertListItems(item: HTMLElement, caret: Range, items: HTMLElement[]): void {
   placeItemsElsewhere(items)
   if (caretAtItemStart(item, caret) && !isEmptyItem(item)) item.before(...items)
@@ -104,7 +104,7 @@ export function indentListItem(item: HTMLElement): boolean {
   return true
 }
 
-/** The items below it stay at their depth, and so become its own. */
+/** Items below stay at their depth, and so become nested in it. */
 export function outdentListItem(item: HTMLElement): boolean {
   const list = item.parentElement!
   const parent = list.parentElement
@@ -125,7 +125,7 @@ function listLike(list: Element): HTMLElement {
   return like
 }
 
-/** Takes the items below one out of its list, into a list of their own. None when it is the last. */
+/** Moves the items below `item` into a list of their own. Empty when `item` is the last. */
 function listOfFollowers(item: Element): HTMLElement[] {
   const list = listLike(item.parentElement!)
   while (item.nextSibling) list.append(item.nextSibling)

@@ -16,7 +16,7 @@ const LINK_QUESTION: TextQuestion = {
       : 'Enter a whole address that begins with https://, http:// or mailto:',
 }
 
-/** Each gives the change to make when the closing mark has just been typed. */
+/** The change to make, if a closing mark has just been typed. */
 export function autoformatInlineCode(caret: Range): (() => void) | undefined {
   return autoformat(caret, /`([^`]+)`$/, words => {
     const code = element('code', words)
@@ -82,7 +82,7 @@ export async function promptForLink(surface: Surface): Promise<boolean> {
   return isLink
 }
 
-/** Of the selected words or, without any, of the address itself. */
+/** Links the selected words or, without any, the address. */
 export function makeLink(range: Range, address: string): void {
   const link = element('a', range.collapsed ? address : range.extractContents())
   for (const inner of link.querySelectorAll('a')) inner.replaceWith(...inner.childNodes)

@@ -4,7 +4,7 @@ import { serializeBlock } from '../roundTrip/elementToMarkdown'
 import { isList } from '../roundTrip/listMarkdown'
 import { placeItemsElsewhere } from './lists'
 
-/** Front matter is that only at the top. */
+/** Front matter has to stay at the top. */
 export const isFixedBlock = (block: Element): boolean => block.hasAttribute('data-md-frontmatter')
 
 export function moveBlock(block: Element, step: -1 | 1): void {
@@ -19,7 +19,7 @@ export function moveBlock(block: Element, step: -1 | 1): void {
 export function duplicateBlock(block: Element): void {
   if (isFixedBlock(block)) return
   const copy = drawMarkdown(serializeBlock(block).text)
-  // Two lists below each other would be read as one that goes on counting, so that is what the person gets.
+  // Two lists below each other would be read as one, so the copy joins the list.
   if (isList(block))
     block.append(...placeItemsElsewhere(copy.firstElementChild!.querySelectorAll(':scope > li')))
   else block.after(copy)

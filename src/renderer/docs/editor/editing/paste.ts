@@ -44,7 +44,7 @@ interface Paste {
   emptyBlock: HTMLElement | undefined
 }
 
-/** Gives the change to make, when the paste is its case. */
+/** Undefined when the rule doesn't fit the paste. */
 type Rule = (paste: Paste) => (() => unknown) | undefined
 
 export function handleEditorPaste(event: ClipboardEvent, surface: Surface): void {
@@ -142,7 +142,7 @@ const markdownText: Rule = ({ emptyBlock, text }) => {
   if (emptyBlock && readsAsMarkdown(text)) return () => replaceBlockWithMarkdown(emptyBlock, text.trim())
 }
 
-/** A few words are the browser's to paste, marks and all. Of more it would bring along elements that can't be saved. */
+/** The browser pastes a few words itself, marks and all. With more, it would add elements that can't be saved. */
 const plainText: Rule = ({ root, line, text, html }) => {
   if (!text.includes('\n') && !html.querySelector(`:not(${INLINE})`)) return
   const words = text.replaceAll('\t', ' ')
@@ -159,7 +159,7 @@ const plainText: Rule = ({ root, line, text, html }) => {
     })
 }
 
-/** Nothing when another kind of block is among them. */
+/** Undefined when another kind of block is between. */
 function paragraphsBetween(first: Element | undefined, last: Element | undefined): Element[] | undefined {
   const paragraphs: Element[] = []
   for (let block: Element | null | undefined = first; block?.matches('p'); block = block.nextElementSibling) {

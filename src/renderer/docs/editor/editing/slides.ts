@@ -3,7 +3,7 @@ import { element, emptyParagraph } from './caret'
 
 type Target = Node | null | undefined
 
-/** In an empty stretch it is the index of the next slide, which may be one past the last. */
+/** On an empty slide: the index of the next one, which may be past the last. */
 export function slideIndexAtNode(root: Element, target: Target): number {
   if (!liesIn(root, target)) return 0
   const all = stretches(root)

@@ -1,4 +1,4 @@
-/** Letters are the browser's to write. Whatever makes or ends a block is done here: it would copy carried sources. */
+/** The browser writes letters only. Blocks are made and ended here, since it would copy the source they carry. */
 import { detectShortcutType } from '../../../../lib/docs/markdown/typedText'
 import { storePrompt } from '../blocks/blockConfig'
 import { listingText } from '../roundTrip/elementToMarkdown'
@@ -30,7 +30,7 @@ import { moveTableCell } from './tables'
 
 type Change = () => void
 
-/** What is done in place of the browser's own handling of an input; nothing leaves it to the browser. */
+/** Replaces the browser's handling of an input. Undefined leaves it to the browser. */
 type Takeover = (() => void) | undefined
 
 export function handleBeforeInput(event: InputEvent, surface: Surface): void {
@@ -46,7 +46,7 @@ export function handleBeforeInput(event: InputEvent, surface: Surface): void {
   if (range && !event.isComposing) keepLineFeeds(surface.root, range)
 }
 
-/** What is written in place of several lines is written where they were. */
+/** Deletes selected lines, before something replaces them. */
 export function makeRoom(surface: Surface): void {
   const range = rangeIn(surface.root)
   if (!range || !spansLines(surface.root, range)) return
@@ -132,7 +132,7 @@ export function breakLine(root: HTMLElement): void {
   else if (!line.matches('pre, blockquote, [data-md-block-prompt]')) splitTextBlock(line, caret)
   else if (line.matches('blockquote') && showsNothing(line)) convertBlockTo(line, 'p')
   else if (line.matches(FIELD) || leavesBlock(line, caret)) leaveBlock(blockAt(root, line)!)
-  // With ``` typed, the listing is there before the Enter that belongs to it.
+  // Typing ``` has made the listing, so the Enter after it adds no line.
   else if (!line.matches('pre') || !showsNothing(line)) document.execCommand('insertLineBreak')
 }
 

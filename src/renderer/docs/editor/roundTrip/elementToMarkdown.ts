@@ -67,7 +67,7 @@ function colsToMarkdown(wrapper: HTMLElement): string {
   return markdown === writeCols(parseColsHtml(source)!) ? source : markdown
 }
 
-/** With the line breaks that the browser puts in as elements. */
+/** Includes the line breaks that are elements. */
 export function listingText(node: Node): string {
   if (node instanceof Text) return node.data
   return node.nodeName === 'BR' ? '\n' : Array.from(node.childNodes, listingText).join('')
@@ -161,7 +161,7 @@ function convertContainer(element: HTMLElement): string {
   return element.localName === 'blockquote' ? quoteLines(text.split('\n')) : text
 }
 
-/** One that was underlined stays so, unless its new words would read as something else. */
+/** An underlined heading stays so, unless its new words would read as something else. */
 function convertHeading(heading: HTMLElement): string {
   const type = heading.localName
   const before = sourceBefore(heading)
@@ -180,7 +180,7 @@ function convertListing(listing: HTMLElement): string {
   const text = withoutFinalBreaks(shown) + '\n'.repeat(breaks)
   if (isIndentedCode(opening) && !fenceRunOf(opening)) {
     const indented = text.replace(/^(?=.*\S)/gm, /^ {4}|\t/.exec(opening)![0])
-    // Some of what code can begin with reads as a list or a table all the same.
+    // Some indented code would read as a list or a table all the same.
     if (parseMarkdownBlocks(indented).every(({ type, fence }) => type === 'code' && !fence)) return indented
   }
   // In a list item, a new line without the fence's indent would end the item and the listing with it.
@@ -190,7 +190,7 @@ function convertListing(listing: HTMLElement): string {
     .map(line => (isBlank(line) || known.has(line) ? line : line.replace(/^\s*/, deeper(fenceIndent))))
   let fence = mdFence
   while (lines.some(line => closesFence(line, fence))) fence += fence[0]
-  // Its first line may hold blanks, as in "``` js".
+  // The fence may hold blanks, as in "``` js".
   const withoutBlanks = (line: string) => line.replace(/\s/g, '')
   return fenced({ text: lines.join('\n'), fence, lang, fenceIndent }).replace(/.*/, line =>
     withoutBlanks(line) === withoutBlanks(opening) ? opening : line,
@@ -201,7 +201,6 @@ const deeper = (indent: string) => (own: string) => (own.startsWith(indent) ? ow
 
 const finalBreaks = (text: string) => text.slice(text.trimEnd().length).split('\n').length - 1
 
-/** Without the blank lines at its end. */
 function withoutFinalBreaks(text: string): string {
   const lastLineEnd = text.indexOf('\n', text.trimEnd().length)
   return lastLineEnd < 0 ? text : text.slice(0, lastLineEnd)

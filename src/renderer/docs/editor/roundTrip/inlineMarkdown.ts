@@ -5,7 +5,7 @@ import { isBlank, isLazyContinuation, type LineContext } from '../../../../lib/d
 /** Stands for a line break element until the lines are split. No text of a page holds it. */
 const BREAK = '\0'
 
-/** One for each line break that the element shows, and always at least one. Lists inside it are left out. */
+/** A line for each line break that the element shows, at least one. Nested lists are left out. */
 export const inlineLinesByBr = (element: Node): string[] =>
   withPlainSpaces(inlineMarkdown(element))
     .trim()
@@ -68,7 +68,7 @@ function emphasised(text: string, mark: string): string {
 const wrapped = (text: string, mark: string) => text && mark + text + mark
 const onOneLine = (text: string) => text.replaceAll(BREAK, ' ')
 
-/** It stays wrapped as it was, but for a piece that editing has made look like a block of its own. */
+/** Keeps the text wrapped as it was, unless editing made a piece look like a block of its own. */
 function wrappedLine(text: string, context: LineContext): string {
   const pieces = text.split('\n').filter(piece => !isBlank(piece))
   let line = ''

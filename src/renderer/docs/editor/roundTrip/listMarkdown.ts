@@ -76,7 +76,7 @@ function openingsIn(list: HTMLElement, items: HTMLElement[], prefix: string, dep
   return own.map((opening, index) => {
     if (opening) last = opening
     else if (index > 0) last = withNumber(last, (numberOf(last) ?? 0) + step)
-    // It is the first number that counts, so that is the one which the page shows.
+    // The first number decides, so it must be the one that the page shows.
     if (index === 0 && numberOf(last) !== undefined) last = withNumber(last, start)
     return checkBoxOf(items[index]!) ? `${indentOf(last)}- ` : last
   })
@@ -93,7 +93,7 @@ function itemSource(item: HTMLElement, opening: string): string {
   return box ? withBox(placed, box.checked) : placed
 }
 
-/** Breaks between them. A line that has no indent of its own gets this one. */
+/** With breaks between them. A line without an indent gets this one. */
 export const joinLines = (lines: string[], indent: string): string =>
   lines.map((line, index) => (index === 0 || /^\s/.test(line) ? line : indent + line)).join(HARD_BREAK)
 
@@ -105,7 +105,7 @@ function withOpening(source: string, written: string, opening: string): string {
   return [opening + first, ...rest].join('\n')
 }
 
-/** A box that is as it was keeps its letter, a capital one too. */
+/** An unchanged box keeps its letter, such as a capital X. */
 const withBox = (source: string, checked: boolean) =>
   source.replace(/^(\s*- \[)([ xX])/, (written, opening, mark) =>
     checked === (mark !== ' ') ? written : opening + (checked ? 'x' : ' '),

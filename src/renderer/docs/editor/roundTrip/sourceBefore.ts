@@ -1,6 +1,6 @@
 /**
- * What a block was before the person changed it still tells how its lines begin and end. That stays out of the page, where
- * the words that they deleted would be copied and published along with it.
+ * The sources of changed blocks, which still tell how their lines begin and end. They stay out of the page, where words
+ * that the person deleted would be copied and published along with it.
  */
 const sources = new WeakMap<Element, string>()
 
@@ -14,7 +14,7 @@ export function dropSource(block: HTMLElement): void {
   delete block.dataset.mdRendered
 }
 
-/** For one that is written anew, however it was. */
+/** For a block that is written entirely anew. */
 export function forgetSource(block: HTMLElement): void {
   dropSource(block)
   sources.delete(block)

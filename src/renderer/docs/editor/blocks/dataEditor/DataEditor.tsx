@@ -118,7 +118,7 @@ function DataForm({ block, first, surface, onClose }: Opened & { surface: Surfac
   )
 }
 
-/** Below its block. A form with rows would be squeezed there, so it rather covers as much of the block as it needs. */
+/** The form is below its block. With rows it would be squeezed there, so it may cover part of the block. */
 function anchorOf(block: HTMLElement, { lang }: DataBlockEdit) {
   if (lang !== 'chart' && lang !== 'fleet') return block
   return {

@@ -7,7 +7,7 @@ import { blockConfig } from '../blockConfig'
 import { isBusy, rewriteBlock, showBusy, showInBlock } from '../blockDisplay'
 import { documentContextAround } from '../generate'
 
-/** The runs that a surface has seen end. Undo leads back over such an ending, and must not be sent forward again. */
+/** Runs that a surface has seen end. Undo brings their running fence back, which mustn't be followed again. */
 const endedRuns = new WeakMap<Surface, Set<string>>()
 
 export async function runMission(block: HTMLElement, surface: Surface): Promise<void> {

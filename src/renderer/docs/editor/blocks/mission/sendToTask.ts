@@ -10,7 +10,7 @@ import { partOf, showInBlock } from '../blockDisplay'
 const NOT_SENT = 'Could not send this mission to a task.'
 const NOT_READ = 'The task status cannot be read right now.'
 
-/** By block, since a card that is drawn anew meanwhile has a button that can be pressed. */
+/** By block: a card that is drawn anew meanwhile has a button that works again. */
 const sendings = createSingleFlights<void, HTMLElement>()
 const readings = createSingleFlights<void, HTMLElement>()
 

@@ -21,7 +21,7 @@ export function mountHtmlWidget(block: HTMLElement, { canRemove }: { canRemove: 
     className: 'md-interactive-remove',
   })
   block.replaceChildren(chip, ...(canRemove ? [remove] : []), frame)
-  // The same function is added only once, and then serves every view of the page.
+  // One listener serves the whole page: adding it again does nothing.
   addEventListener('message', applyWidgetFrameHeight)
 }
 
