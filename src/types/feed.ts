@@ -12,7 +12,7 @@ export interface FeedIpcResult<Data = unknown> {
   /** The folder has no team yet. */
   noTeam?: boolean
   busy?: boolean
-  /** Starting by itself is switched off. */
+  /** Automatic starts are switched off. */
   autoOff?: boolean
 }
 
@@ -25,9 +25,9 @@ export type FeedChoice = 'approve' | 'dismiss'
 /** `scroll` and `heartbeat` happen by themselves; with the others the person asks. */
 export type FeedPingReason = 'scroll' | 'heartbeat' | 'event' | 'refresh' | 'more'
 
-/** What the window may offer for a feed. */
+/** What a window may offer in a feed. */
 export interface FeedOffers {
-  /** Only a business computer says so; a local project always takes posts. */
+  /** Only business computers set it; a local project always takes posts. */
   post?: boolean
   askAny: boolean
   replies: boolean
@@ -42,7 +42,7 @@ export interface FeedOffers {
   dismiss?: boolean
 }
 
-// The `Wire` records are what the tool and the backend mean to send. They arrive unchecked.
+// The `Wire` records are what the tool and the backend should send. They arrive unchecked.
 
 export interface FeedPageWire {
   version: string

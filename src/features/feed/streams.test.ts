@@ -109,7 +109,7 @@ test('a project has one round at a time, which only a stop frees early', async (
   await tarquen.feedClear({ source, confirmed: true })
   expect(areAlive()).toEqual([false, false, false])
 
-  // One that a clear catches while it starts never begins, and nobody goes on waiting for it.
+  // A round that a clear catches while it starts never begins, and its request still ends.
   const caught = tarquen.feedPingStream({ source, reason: 'more', streamId: 'caught' })
   expect(await isInFlight('beside')).toBe(true)
   await tarquen.feedClear({ source, confirmed: true })
@@ -119,7 +119,7 @@ test('a project has one round at a time, which only a stop frees early', async (
   await isInFlight('unheard')
   await tarquen.feedPingCancel({ streamId: 'unheard' })
   expect(await isInFlight('fifth')).toBe(true)
-  // Whoever comes while it runs hears its end.
+  // A later request hears the round's end.
   await streamed('fifth')
   await expect
     .poll(() => telemetry('feed_round_ended'), { timeout: 10_000 })

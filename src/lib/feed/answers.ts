@@ -19,7 +19,7 @@ export const answered = <Data>(data: Data) => ({ ok: true as const, data })
 
 export const failed = (status: number, message = ''): FeedFailure => ({ ok: false, status, message })
 
-/** This tool lacks the command, or this backend the route. The window shows a calm line instead of an error. */
+/** The tool lacks the command, or the backend the route. The window shows a calm line instead of an error. */
 export const NOT_READY: FeedFailure = { ...failed(404), unavailable: true }
 export const NO_PROJECT = failed(400, 'Open a project first.')
 export const NOT_TRUSTED = failed(403, TEAM_NOT_TRUSTED)

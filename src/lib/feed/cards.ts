@@ -18,7 +18,7 @@ const SEND_BACK = 'This result needs a passing check. Open its checks and choose
 
 export function createCards(needs: OperationNeeds, hasTeam: (projectPath: string) => Promise<boolean>) {
   const { tool, remote, element, whoIsIn, now } = needs
-  /** One for each person and business: what somebody has approved goes out in their name, or waits until they are back. */
+  /** A line for each person and business: approvals go out in their person's name, or wait until they are back. */
   const runLines = new Map<string, RunLine>()
 
   return {
@@ -60,7 +60,7 @@ export function createCards(needs: OperationNeeds, hasTeam: (projectPath: string
     if (!answer.ok) return answer
     const line = await runLineOf(source)
     line.observe(answer.data.cards, answer.data.counts, filter === 'working')
-    // Before the pump: this page is older than what the pump sends, and would offer such a card for decision again.
+    // Before the pump: this page doesn't know what the pump sends, and would offer such a card for decision again.
     const cards = line.patchWaiting(answer.data.cards)
     void line.pump()
     return answered({ ...answer.data, cards })

@@ -13,7 +13,7 @@ import { safeCardId } from './inputs'
 import type { Operation, OperationNeeds } from './operation'
 
 const EVENTS = ['session_start', 'session_end', 'card_seen', 'card_dwell', 'card_decide']
-/** New cards come in out of sight, so it is the person who brings them into view. */
+/** New cards come in out of sight, so it takes the person to see them. */
 const LOOKS = ['card_seen', 'card_decide']
 const CHOICES = ['approve', 'dismiss', 'adjust']
 const MAX_EVENTS = 500

@@ -95,7 +95,7 @@ export function createFeedService(needs: FeedServiceNeeds) {
     mayBegin: team.mayBegin,
     outOfMoney: team.outOfMoney,
   })
-  /** A round that goes on would write its cards into the empty feed. */
+  /** A running round would write its cards into the empty feed. */
   const clear: Operation = async (source, asked) => {
     if (asked.confirmed === true) await stopRound(source)
     return actions.clear(source, asked)
@@ -126,7 +126,7 @@ export function createFeedService(needs: FeedServiceNeeds) {
     startHeartbeat: heartbeat.start,
     stopHeartbeat: heartbeat.stop,
 
-    /** What goes on asking the team of a project that is being removed. */
+    /** The questions to the team of a project that is being removed. */
     workIn(project?: Project): RunningThing[] {
       const source = project?.path ? localSource(project.path) : undefined
       if (!source || !(heartbeat.asksAgain(source) || isRoundOpen(source))) return []
@@ -137,13 +137,13 @@ export function createFeedService(needs: FeedServiceNeeds) {
       return [{ what: 'Element’s questions to the team', end }]
     },
 
-    /** The person is back, perhaps at a feed that has stayed open. */
+    /** The feed may have stayed open while the person was away. */
     windowFocused(windowId: number): void {
       const source = watches.openIn(windowId)
       if (source) heartbeat.noteLook(source)
     },
 
-    /** Its ping round goes on: those cards are for the feed, whoever reads it. */
+    /** Its ping round goes on: the cards are for the feed, whoever reads it. */
     windowClosed(windowId: number): void {
       watches.unwatch(windowId)
       cancelOfWindow(windowId)

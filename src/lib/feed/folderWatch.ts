@@ -53,7 +53,7 @@ export function createFolderWatch({ resolveRoot, folderSoon, logTelemetry }: Fol
   }
 }
 
-/** Answers what ends the watch; nothing when the folder can't be watched. */
+/** Answers how to end it. Undefined when the folder can't be watched. */
 function watchStateFolder(folder: string, onChanged: () => void): (() => void) | undefined {
   let debounce: NodeJS.Timeout | undefined
   let feedFolder: FSWatcher | undefined
@@ -63,7 +63,7 @@ function watchStateFolder(folder: string, onChanged: () => void): (() => void) |
     debounce = setTimeout(onChanged, WATCH_DEBOUNCE_MS)
   }
 
-  /** Anew each time: the folder may have come only now, or have been replaced. */
+  /** Watches anew: the folder may have come only now, or have been replaced. */
   function watchFeedFolder() {
     feedFolder?.close()
     feedFolder = tryWatch(join(folder, 'feed'), noticeChange)

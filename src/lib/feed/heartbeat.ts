@@ -39,19 +39,19 @@ export function createHeartbeat(ping: (source: LocalSource) => Promise<unknown>)
       update()
     },
 
-    /** Whether the project's members are asked again without anybody's doing. */
+    /** Whether the project's members are asked again automatically. */
     asksAgain({ key }: KeyedSource): boolean {
       const project = onByProject.get(key)
       return project !== undefined && isWanted(project)
     },
 
-    /** The project has left the list. */
+    /** For a project that was removed. */
     forget({ key }: KeyedSource): void {
       onByProject.delete(key)
       update()
     },
 
-    /** An open feed reads itself anew: that is no look. */
+    /** Not for reading: an open feed reads itself. */
     noteLook,
 
     /** A cleared feed stays as the person left it, until they speak up there. */
@@ -83,7 +83,7 @@ export function createHeartbeat(ping: (source: LocalSource) => Promise<unknown>)
       const { source } = project
       if (!timer || !isWanted(project) || quietAfterClear.has(source.key)) continue
       project.unseen++
-      // One project's failure is no reason to pass over the next.
+      // One project's failure doesn't stop the others.
       await ping(source).catch(() => {})
     }
     update()

@@ -2,7 +2,7 @@
 import { textOf, trimmedTextOf } from '../base/json/fields'
 import { LONG_TEXT_MAX, MESSAGE_MAX, SHORT_TEXT_MAX, THEME_MAX } from './view/records'
 
-/** Of a comment and of a post; the long ones where the source takes them. */
+/** For comments and posts; the long ones where the source takes them. */
 export const REPLY_MAX = SHORT_TEXT_MAX
 export const LONG_REPLY_MAX = LONG_TEXT_MAX
 

@@ -20,7 +20,7 @@ export interface OperationNeeds {
   logTelemetry: LogTelemetry
 }
 
-/** What both sources show under one name. */
+/** A read that both sources name alike. */
 export const plainRead =
   ({ tool, remote }: OperationNeeds, name: string) =>
   (source: KeyedSource): Promise<FeedAnswer> =>

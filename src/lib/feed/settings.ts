@@ -42,14 +42,14 @@ export function createSettings(needs: OperationNeeds) {
 
     async abilities(source) {
       if (source.kind === 'cloud') return element.abilities(source)
-      // How a talk or a ping is carried out is no concern of the window.
+      // The window needn't know how a talk or a ping is carried out.
       const { talkStream, pingStream, refreshPing, morePing, ...offers } = await tool.abilities(source)
       return answered(offers)
     },
   } satisfies Record<string, Operation>
 }
 
-/** An older source takes a setting that it doesn't know without a word. */
+/** An older source accepts settings that it doesn't know. */
 function mustShow(answer: FeedAnswer, field: string, wanted: unknown, otherwise: string): FeedAnswer {
   if (!answer.ok) return answer
   const settings: Fields = isRecord(answer.data.settings) ? answer.data.settings : answer.data

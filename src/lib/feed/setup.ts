@@ -47,12 +47,12 @@ export type FeedSetup = ReturnType<typeof createFeedSetup>
 
 export function createFeedSetup(needs: FeedSetupNeeds) {
   const { tool, resolveRoot, folderTrust, now, logTelemetry, timeoutMs = SETUP_TIMEOUT_MS } = needs
-  /** Both by the project's root. */
+  /** By root, like `runs`. */
   const running = new Map<string, Promise<FeedAnswer>>()
   const runs = new Map<string, Run>()
 
   return {
-    /** Whoever asks while it runs shares its answer. */
+    /** Requests during a run share its answer. */
     async run(source: LocalSource, why: Why): Promise<FeedAnswer> {
       const root = await resolveRoot(source.projectPath)
       if (!root) return NO_PROJECT
@@ -70,7 +70,7 @@ export function createFeedSetup(needs: FeedSetupNeeds) {
       return answered({ running: running.has(root), waiting, run: run ? describe(run) : null })
     },
 
-    /** Passes over the question on that card, without an answer. */
+    /** Passes over the card's question without an answer. */
     async skip(source: LocalSource, cardId: string): Promise<FeedAnswer> {
       const id = safeCardId(cardId)
       if (!id) return failed(400)
@@ -80,7 +80,7 @@ export function createFeedSetup(needs: FeedSetupNeeds) {
       return answer
     },
 
-    /** Whether the folder is there, or a running setup makes it. Waits no longer than that runs. */
+    /** Whether the folder is there, waiting for it as long as a setup runs. */
     async folderSoon(root: string, isThere: () => Promise<boolean>): Promise<boolean> {
       while (running.has(root) && !(await isThere())) await wait(FOLDER_CHECK_MS)
       return isThere()
@@ -136,12 +136,12 @@ async function follow(command: StreamedCommand, run: Run, timeoutMs: number): Pr
     )
   })
   clearTimeout(timer)
-  // The folder stays claimed until it has gone: a plain start may follow, and the two must never run side by side.
+  // The folder stays claimed until the command has gone: a plain start may follow, and mustn't run beside it.
   if (outcome.failure === 'timeout') await command.end()
   return outcome
 }
 
-/** Whoever is hired meanwhile is the tool's choice, and didn't come with the folder. */
+/** Members hired by `work` are the tool's choice, and didn't come with the folder. */
 export async function noticingHired<Answer>(
   { noteHired }: Pick<FolderTrust, 'noteHired'>,
   root: string,
@@ -150,7 +150,7 @@ export async function noticingHired<Answer>(
   const before = await listProjectNuvroDirs(root, 'team')
   const answer = await work()
   const hired = (await listProjectNuvroDirs(root, 'team')).filter(slug => !before.includes(slug))
-  // Without the note the person is only asked later.
+  // If it fails, the person is only asked later.
   if (hired.length > 0) await ignoreFailure(() => noteHired(root, hired))
   return answer
 }

@@ -26,7 +26,7 @@ export interface TeamNeeds {
   heartbeat: Heartbeat
   setupFlow: FeedSetup
   resolveRoot: ResolveRoot
-  /** Not in the copies of the application that agents and self-tests start. */
+  /** False in copies of the application that agents and self-tests start. */
   autoStartAllowed: boolean
   folderTrust: FeedTrust
   mayTeamWork: (projectPath: string) => Promise<boolean>
@@ -40,15 +40,15 @@ export function createTeam(
 ) {
   const { tool, remote, logTelemetry } = needs
 
-  /** Where a folder isn't trusted, a round that nobody asked for stays away without a word. */
+  /** In an untrusted folder, automatic rounds don't begin, without a word. */
   const mayBegin = async (source: KeyedSource): Promise<boolean> =>
     source.kind === 'cloud' || mayTeamWork(source.projectPath)
 
   const readMembers = plainRead(needs, 'members')
 
   /**
-   * A member whom a round would ask, and who may spend nothing more today. The tool doesn't know the limits and can't leave
-   * anybody out, so then no round begins. Without `words` it asks all who are on.
+   * A member whom the round would ask, but who has spent today's money. The tool doesn't know the limits and can't
+   * leave anybody out, so then no round begins. Without `words` it asks all who are on.
    */
   async function outOfMoney(source: KeyedSource, words: string[]): Promise<string | undefined> {
     const root = source.kind === 'local' && (await resolveRoot(source.projectPath))
@@ -82,7 +82,7 @@ export function createTeam(
       return answer
     },
 
-    /** Its cards arrive later by themselves. */
+    /** The answer doesn't wait for cards. */
     async ping(source, asked): Promise<FeedAnswer> {
       const { automatic, member, words, ...ping } = readPing(asked)
       if (!automatic) heartbeat.endQuiet(source)
@@ -142,7 +142,7 @@ export function createTeam(
   }
 }
 
-/** A folder that is no project counts as having one, so that reading its cards tells what is really wrong. */
+/** True also for a folder that is no project: reading its cards then tells what is really wrong. */
 export async function hasTeam(root: string | null): Promise<boolean> {
   if (!root) return true
   const files = (await teamFolders(root)).map(name => access(join(root, 'nuvro/team', name, 'MEMBER.md')))

@@ -18,10 +18,10 @@ import { createFeedSession } from './model/session'
 import { SessionContext } from './sessionContext'
 import './feed.css'
 
-/** They have rooms, but write no cards. */
+/** Members that write no cards. */
 const NOT_IN_THE_FEED = ['home-player', 'nuvro']
 
-/** The feed of the active project. Another project gets a fresh one. */
+/** The active project's feed. Each project gets a fresh one. */
 export function FeedSurface() {
   const project = useActiveProject()
   const source = feedSourceOf(project)
@@ -43,7 +43,7 @@ function FeedScreen({ source, projectId, title }: { source: FeedSource; projectI
   const [session] = useState(() =>
     createFeedSession({
       client: createFeedClient(source, bridge),
-      // The link stays on the card, to be copied.
+      // If it fails, the card still has the link.
       onOpenLink: url => void bridge.openExternal(url).catch(() => {}),
       onTeamStarted: () => sidebarTreeOf(workbench).read(projectId),
     }),

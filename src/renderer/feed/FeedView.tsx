@@ -13,7 +13,7 @@ import { StartTeam } from './team/StartTeam'
 
 interface FeedViewProps {
   title: string
-  /** Whose room the person came from. */
+  /** From whose room the person came. */
   focusMember?: FocusMember
   workingMembers: ReadonlySet<string>
 }
@@ -76,7 +76,7 @@ export function FeedView({ title, focusMember, workingMembers }: FeedViewProps) 
   )
 }
 
-/** It floats, so that it moves no card. */
+/** The line floats, to move no card. */
 function StatusLine({ stale }: { stale: string | null }) {
   const { view, lists } = useFeed()
   const status = useView(state => state.status)

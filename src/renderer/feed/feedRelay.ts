@@ -4,7 +4,7 @@ import { isOffered } from '../frame/launchers/offeredViews'
 import { perWindow } from '../frame/workbench/perWindow'
 import type { Workbench } from '../frame/workbench/workbench'
 
-/** How the rest of a window learns what the feed shows, and asks something of it. */
+/** Lets the rest of a window see what the feed shows, and send it commands. */
 export const feedRelayOf = perWindow(({ bridge }) => ({
   ...createFeedSnapshotRelay(),
   ...createFeedGlances(project => bridge.getOrbFeedGlance(project)),

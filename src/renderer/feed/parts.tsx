@@ -42,7 +42,7 @@ export function Age({ at }: { at: string }) {
   )
 }
 
-/** With a label they are a status; without, an ornament. */
+/** With a label a status, otherwise decoration. */
 export const Dots = ({ label }: { label?: string }) => (
   <span
     className="feed-dots"

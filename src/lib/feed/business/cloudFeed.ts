@@ -60,9 +60,9 @@ const FILTERS: Record<FeedFilter, (card: PostCard) => boolean> = {
 export type CloudFeed = ReturnType<typeof createCloudFeed>
 
 export function createCloudFeed(cloud: BackendCall) {
-  /** The lists that a window shows are cut from the same page. Read once, it costs a request for each post. */
+  /** The lists of a window are cut from one page. Reading that takes a request for each post. */
   const sharePage = createSingleFlights<PostCard[] | null>()
-  /** A page that was begun before a change of the person's own doesn't have it. */
+  /** A page that was begun before the person's own change doesn't have it. */
   let changes = 0
   const change =
     <Args extends unknown[], Answer>(work: (...args: Args) => Promise<Answer>) =>
@@ -191,7 +191,7 @@ async function handOff(channel: Channel, cardId: string, replyId: string): Promi
   const chosen = comments.find(({ reply_id }) => reply_id === replyId)
   if (chosen?.member_type !== 'agent' || !text(chosen.member_id))
     return failed(400, "Pick a teammate's comment.")
-  // A retry repeats the words first sent, whatever was said since.
+  // A retry repeats the words first sent, even after new comments.
   const earlier = handoffsOf(source).find(({ assignment }) => assignment.source_reply_id === replyId)
   const { replayed } = await channel.call(
     '/channels/feed/assign',

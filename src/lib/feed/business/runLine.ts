@@ -20,7 +20,7 @@ export interface RunLineNeeds {
 
 interface Approval {
   cardId: string
-  /** That of the person's tap, so that the backend knows a repetition. */
+  /** From the person's tap: the backend knows a repetition by it. */
   key: string
   at: number
 }
@@ -71,7 +71,7 @@ export function createRunLine({ send, now }: RunLineNeeds) {
       }
     }),
 
-    /** The backend knows nothing of a waiting approval, so its card is told. */
+    /** Notes on the cards which approvals wait: the backend can't know. */
     patchWaiting: (cards: unknown[]) =>
       cards.map(card => {
         const approval = waitingFor(recordOf(card).id)
@@ -119,6 +119,6 @@ const decisionOf = ({ at }: Approval): FeedDecisionWire => ({
   note: null,
 })
 
-/** A failure that is no refusal of this approval: no connection, a lapsed sign-in, a backend in trouble. */
+/** True when the approval wasn't refused: no connection, a lapsed sign-in, a backend in trouble. */
 const mayWorkLater = (answer: FeedAnswer) =>
   !answer.ok && (answer.status >= 500 || [0, 401, 408, 429].includes(answer.status))

@@ -20,7 +20,7 @@ const CACHE_BYTES = 48 * 1024 * 1024
 const REFERENCE = /^[^\x00-\x1f]{1,2048}$/
 const PICTURE_NAME = /\.(png|jpe?g|webp|gif)$/i
 
-/** By the first twelve bytes. What a file is counts, not what it is called. */
+/** By the first twelve bytes: file names can be wrong. */
 const SIGNATURES = Object.entries({
   'image/png': /^\x89PNG/,
   'image/jpeg': /^\xff\xd8\xff/,
@@ -87,7 +87,7 @@ export function createFeedImageLoader({ home, mediaHosts, fetchBytes, decode }: 
     const bytes = await read()
     const type = bytes.length <= MAX_BYTES && sniff(bytes)
     if (!type) return null
-    // One that can't be scaled is shown as it is.
+    // If scaling fails, it is shown as it is.
     const fitted = (await scaleDown(bytes, type).catch(() => null)) ?? { bytes, type }
     const url = `data:${fitted.type};base64,${fitted.bytes.toString('base64')}`
     cache.set(key, url)

@@ -51,7 +51,7 @@ export function createCloudOpening({ signIn, backend, now }: CloudOpeningNeeds) 
     if (known && isRecent(known.at, CACHE_AGE, now())) return known.line
     if (!warm) return null
 
-    // Entered first, so that neither a failure nor a second call asks the backend again.
+    // Noted first, so that neither a failure nor a second call asks the backend again.
     const entry = { at: now(), line: null as string | null }
     rememberNewest(kept, key, entry, CACHE_ENTRIES)
     const picker = await backend.workspacePickerJson(backendUrl, token)

@@ -43,10 +43,10 @@ export function normalizeFeedGlance(answer: unknown): FeedGlance | null {
 export function createFeedGlances(
   read: (project: { projectPath: string; kind: string }) => Promise<unknown>,
 ) {
-  /** The last one of each project, by its path. */
+  /** Each project's latest glance, by path. */
   const glances = createStore<Record<string, FeedGlance>>(() => ({}))
 
-  /** What was read before stands in for a read that fails or takes too long. */
+  /** After a failed or slow read, the last glance stands in. */
   async function readFeedGlance(
     { path, kind = 'local' }: Partial<Pick<Project, 'path' | 'kind'>>,
     waitMs = WAIT_MS,

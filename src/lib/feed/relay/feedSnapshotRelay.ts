@@ -6,7 +6,7 @@ export interface FeedSnapshot {
   awake: string[]
   thinking: boolean
   waitingOnYou: number
-  /** Those on top. */
+  /** The topmost. */
   cards: FeedCardSummary[]
 }
 
@@ -45,7 +45,7 @@ export function createFeedSnapshotRelay(now = Date.now) {
       else waiting = [...stillWaiting(), { command, at: now() }].slice(-MOST_WAITING)
     },
 
-    /** There is one listener: the latest. */
+    /** Only the latest listener counts. */
     listenFeedCommands(next: (command: FeedCommand) => void): () => void {
       listener = next
       const due = stillWaiting()

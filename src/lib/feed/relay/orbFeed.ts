@@ -52,7 +52,7 @@ export function parseFeedIntent(said: unknown): FeedIntent | null {
   return PLAIN_INTENTS.find(([pattern]) => pattern.test(bare))?.[1] ?? null
 }
 
-/** Answers what is said back. */
+/** Answers the spoken reply. */
 export function runFeedIntent(
   intent: FeedIntent,
   { open, send, snapshot, glance }: KnownFeed & { open(): void; send(command: FeedCommand): void },

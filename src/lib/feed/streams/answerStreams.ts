@@ -25,14 +25,14 @@ interface Stream {
   isCancelled: boolean
 }
 
-/** Pushes what a command prints. Settles with the last event, for a stream that its lines haven't ended. */
+/** Pushes what a command prints. Settles with the last event, in case the output has none. */
 type Relay = (stream: Stream, push: (event: StreamEvent) => void) => Promise<StreamEvent>
 
 export function createAnswerStreams(tool: FeedTool, send: Operation) {
   const streams = new Map<string, Stream>()
 
   return {
-    /** Where nothing can stream, the message is sent the plain way. */
+    /** If the source can't stream, it gets the message as a whole. */
     async talkStream(source: KeyedSource, asked: Fields, listener: Listener): Promise<FeedAnswer> {
       const [talk, streamId] = [readTalk(asked), safeStreamId(asked.streamId)]
       if (!talk || !streamId) return NO_MESSAGE

@@ -20,15 +20,17 @@ interface Round {
   key: string
   /** Empty once the window has stopped listening. */
   streamId: string
-  /** Who asked while it ran, by their streams: they missed its pieces, so they hear only its end. Each may stop it. */
+  /**
+   * Later requests, by stream: they missed earlier pieces, so they hear only the end. Each may stop the round.
+   */
   later: Map<string, Listener>
-  /** There once its command runs. */
+  /** Set once its command runs. */
   stop?: () => void
 }
 
 export interface PingRoundsNeeds {
   heartbeat: Heartbeat
-  /** Asked for rounds that the person didn't ask for. */
+  /** Asked for automatic rounds only. */
   mayBegin: (source: KeyedSource) => Promise<boolean>
   outOfMoney: (source: KeyedSource, words: string[]) => Promise<string | undefined>
   plainPing: (source: KeyedSource, asked: Fields) => Promise<FeedAnswer>
@@ -39,7 +41,7 @@ export function createPingRounds(
   { heartbeat, mayBegin, outOfMoney, plainPing }: PingRoundsNeeds,
 ) {
   const rounds = new Map<string, Round>()
-  /** Until the stopped command of a project has gone, it may still write a card. */
+  /** A stopped command may still write a card until it has gone. */
   const leaving = new Map<string, Promise<void>>()
 
   return {
@@ -55,9 +57,9 @@ export function createPingRounds(
         return answered({ streaming: true, inFlight: true })
       }
 
-      // Taken before anything is waited for, or two requests at once would start two, and a clear would miss it.
+      // Set before any waiting: two requests at once would start two rounds, and a clear would miss them.
       rounds.set(source.key, round)
-      // One that fails would keep every later round out.
+      // A failed start would keep every later round out.
       const command = await start(source, ping.reason, words).catch(() => null)
       if (!isOpen(round)) {
         void command?.end()
@@ -73,7 +75,7 @@ export function createPingRounds(
 
     isRoundOpen: ({ key }: KeyedSource): boolean => rounds.has(key),
 
-    /** For a feed that is being cleared, whoever has asked for the round. Settles when nothing more is written. */
+    /** For a feed that is being cleared. Settles when nothing more is written. */
     async stopRound({ key }: KeyedSource): Promise<void> {
       const round = rounds.get(key)
       if (round) stop(round)
@@ -149,13 +151,13 @@ export function createPingRounds(
     return rounds.get(round.key) === round
   }
 
-  /** One whose command hasn't started yet ends here, and says so when it would start. */
+  /** A round whose command hasn't started yet ends here, and `pingStream` says so. */
   function stop(round: Round): void {
     if (round.stop) round.stop()
     else close(round, NOTHING_MORE)
   }
 
-  /** Frees the project's place, and tells whoever only waited for the end. */
+  /** Lets the next round begin, and tells the later listeners of the end. */
   function close(round: Round, event: StreamEvent): void {
     rounds.delete(round.key)
     for (const [streamId, { push }] of round.later) push({ streamId, ...event })

@@ -8,7 +8,7 @@ import { tie } from '../../base/process/tiedChild'
 import type { NuvroCli } from '../../productCli/nuvroCli'
 import { refuseForeignFolders } from '../../projects/ownFolders'
 
-/** A click is the person's, and the tool refuses what only a person may do to a command that carries one of these. */
+/** With one of these the tool takes a click for an agent's, and refuses what only a person may do. */
 const AGENT_MARKERS = [
   'CLAUDECODE',
   'CLAUDE_CODE_ENTRYPOINT',
@@ -38,7 +38,7 @@ export interface CommandRunnerNeeds {
 export interface CommandRunner {
   /** Null when the folder is no project. */
   runCli(projectPath: string, args: string[]): Promise<ProcessCapture | null>
-  /** Null also when nothing can be started. It has no time limit: the caller owns it. */
+  /** Null also when nothing can be started. Has no time limit: the caller ends it. */
   spawnCli(projectPath: string, args: string[]): Promise<StreamedCommand | null>
 }
 
@@ -49,7 +49,7 @@ export interface StreamedCommand {
   end(): Promise<void>
 }
 
-/** For whoever works on the tool: another build of it, and the home folder that it gets. */
+/** For developers of the tool: another build, and the home folder that it gets. */
 export interface FeedCliOverride {
   cli?: string
   home?: string

@@ -14,13 +14,13 @@ const BUSY_RETRY_MS = [150, 400, 900]
 const STREAM_PROBE_TTL_MS = 10 * MINUTE_MS
 
 export interface Command {
-  /** What is false or empty is left out. */
+  /** False and empty flags are left out. */
   flags?: (string | false)[]
   words?: string[]
 }
 
 export interface FeedToolNeeds extends CommandRunner {
-  /** Asks the person where something came with the folder. */
+  /** Asks the person when team files came with the folder. */
   mayTeamWork: (projectPath: string) => Promise<boolean>
   now: () => number
   sleep?: (ms: number) => Promise<unknown>
@@ -33,7 +33,7 @@ export function createFeedTool(needs: FeedToolNeeds) {
   const probed = new Map<string, { abilities: FeedAbilities; at: number }>()
   const probing = createSingleFlights<FeedAbilities>()
 
-  /** Tried once, since it may have changed something. */
+  /** Never retried: it may have changed something. */
   async function run(source: LocalSource, sub: string, command?: Command): Promise<FeedAnswer> {
     const args = commandLine(sub, command)
     if (startsEngines(args) && !(await mayTeamWork(source.projectPath))) return NOT_TRUSTED
@@ -55,7 +55,7 @@ export function createFeedTool(needs: FeedToolNeeds) {
     abilities,
     ableTo,
 
-    /** For commands that change nothing: a busy database is waited out. */
+    /** For commands that change nothing: waits for a busy database. */
     read: (source: LocalSource, sub: string, command?: Command): Promise<FeedAnswer> =>
       runPatiently(source.projectPath, commandLine(sub, command)).then(readLocal, () => NOT_READY),
 
@@ -79,7 +79,7 @@ export function createFeedTool(needs: FeedToolNeeds) {
     let found = NO_ABILITIES
     try {
       const help = await runPatiently(projectPath, ['feed', 'talk', '--help'])
-      // Neither says anything about the tool, so the next caller asks again.
+      // No help, or a busy tool, says nothing about abilities: ask again.
       if (!help || isBusy(help)) return NO_ABILITIES
       found = readAbilities(`${help.stdout}\n${help.stderr}`)
     } catch {

@@ -1,4 +1,4 @@
-/** What a run of the tool means. The order of the questions matters: a busy tool prints no JSON either. */
+/** What a run of the tool means. The order of the checks matters: a busy tool prints no JSON either. */
 import { type Fields, numberOf, recordOf, trimmedTextOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
 import type { ProcessCapture } from '../../base/process/runProcessCapture'
@@ -24,7 +24,7 @@ export function readLocal(capture: ProcessCapture | null): FeedAnswer {
   return failed(500, 'Could not read Element. Try again.')
 }
 
-/** The object in a text, also between lines of noise. */
+/** The JSON object in a text, even among other lines. */
 export function parseJsonObject(text: string): Fields | null {
   const value = jsonOf(text) ?? jsonOf(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
   return isRecord(value) ? value : null

@@ -80,7 +80,7 @@ export function askableMembers(
     : []
 }
 
-/** Its author stands for it, and answers what is said to it. */
+/** True when the card's author answers what is said to it. */
 export const hasOwnTalk = ({ kind, author, id }: FeedCard): boolean =>
   (kind === 'proposal' || kind === 'question') && author.type === 'agent' && !id.startsWith('post:')
 
@@ -101,7 +101,7 @@ export const canBecomeWork = (
   kind?: FeedReply['kind'],
 ): boolean => who.type === 'agent' && kind !== 'question' && !card.work.some(work => work.replyId === replyId)
 
-/** The comments that are known, and behind them those that are new. */
+/** The known comments, followed by the new ones. */
 export const joinReplies = (known: readonly FeedReply[], newer: readonly FeedReply[]): FeedReply[] => [
   ...new Map([...known, ...newer].map(reply => [reply.id, reply])).values(),
 ]

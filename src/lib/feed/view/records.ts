@@ -90,7 +90,7 @@ export interface FeedCardRun {
 }
 
 export interface FeedCheck {
-  /** Or the command that it ran. */
+  /** Its name, or its command. */
   name: string
   passed: boolean
   passedCase?: string | null
@@ -264,7 +264,7 @@ export interface FeedBulkResult {
 export interface FeedError {
   status: number
   message: string
-  /** The source can't do this at all: one calm line, and no alarm. */
+  /** The source lacks this ability: one calm line, and no alarm. */
   unavailable: boolean
   noTeam?: true
   code?: string

@@ -9,7 +9,7 @@ import { Button, IconButton, Popover, PopoverClose } from '../../ui'
 import { Face } from '../parts'
 import { useCards, useFeed, useView } from '../sessionContext'
 
-/** One row, as high before a decision as after it. */
+/** The row keeps its height after a decision. */
 export function CardActions({ card, children }: { card: FeedCard; children: ReactNode }) {
   const { decisions, openTalk, skipSetupQuestion } = useFeed()
   const { id } = card
@@ -18,7 +18,7 @@ export function CardActions({ card, children }: { card: FeedCard; children: Reac
   const isTalking = useView(({ talkId }) => talkId === id)
   const isSetupQuestion = useView(({ setup }) => setup.waiting === id)
   const toggleTalk = () => openTalk(isTalking ? null : id)
-  /** The button is about to go, and the focus with it. */
+  /** The pressed button goes, and the focus with it. */
   const thenFocusCard = (act: () => unknown) => (event: { currentTarget: Element }) => {
     event.currentTarget.closest<HTMLElement>('[data-card-id]')?.focus({ preventScroll: true })
     act()

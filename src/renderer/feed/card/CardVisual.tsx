@@ -77,7 +77,7 @@ function contentOf(visual: Exclude<FeedVisual, { kind: 'image' }>): ReactNode {
   }
 }
 
-/** Half of a character can't be encoded. */
+/** A lone surrogate can't be encoded. */
 const pictureOf = (svg: string) =>
   `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg.replace(/\p{Surrogate}/gu, ''))}`
 
@@ -136,7 +136,7 @@ function CodeVisual({ code, language }: VisualOf<'code'>) {
   )
 }
 
-/** Draws what it holds only near the screen, and keeps the room that it last took. */
+/** Draws `children` only near the screen, and otherwise keeps their last height. */
 function NearViewportMount({ minHeight, children }: { minHeight: number; children: ReactNode }) {
   const holder = useRef<HTMLDivElement>(null)
   const [{ isNear, height }, setSight] = useState({ isNear: false, height: minHeight })

@@ -21,7 +21,7 @@ import './card.css'
 interface FeedCardProps {
   card: FeedCard
   cardRef?: Ref<HTMLElement>
-  /** Under the shelf, while the same card may be in the list too. */
+  /** On the shelf, while the same card may be in the list too. */
   isOnShelf?: boolean
 }
 
@@ -128,7 +128,7 @@ function FeedCardByline({ card }: { card: FeedCard }) {
   const listId = useId()
   const isListedAmongOthers = useView(({ filter }) => filter === 'all')
   const needsYou = useCards(state => asksForDecision(state, id))
-  // Right after the decision the row of actions says it.
+  // A fresh decision is shown by the actions.
   const wasApproved = useCards(
     ({ exits }) => !exits[id] && !card.needsDecision && card.decision?.choice === 'approve',
   )
@@ -219,7 +219,7 @@ function Details({ card: { story, trail, sparkedBy }, texts }: { card: FeedCard;
 function Standing({ card }: { card: FeedCard }) {
   const { needsDecision, lastFailure, guardedLane, progress, run } = card
   const line = useView(({ now }) => workingLine(card, card.author.name, now))
-  // Right after a decision the row of actions says it, and the card keeps its height.
+  // A fresh decision is shown by the actions, and the card keeps its height.
   const isJustDecided = useCards(({ exits }) => card.id in exits)
   const [wasGuarded] = useState(needsDecision)
   return (

@@ -46,7 +46,7 @@ export function FormingFeedCard({
   )
 }
 
-/** It stays for as long as the pointer or the focus is on it. */
+/** Stays as long as the pointer or the focus is on it. */
 export function FoldedFeedCard({
   card: { id, kind, title, body },
   leaving,

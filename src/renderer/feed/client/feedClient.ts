@@ -115,7 +115,7 @@ export function createFeedClient(source: FeedSource, bridge: FeedBridge) {
       return savedTaskCheck(recordOf(answer).task, source.projectPath, taskId)
     },
 
-    /** Answers whether changes will be told. A window has one watch: a later call takes its place. */
+    /** Answers whether changes will be told. A window has one watch, so a later call replaces it. */
     watch: () =>
       callFeed(() => bridge.feedWatch?.({ source }), recordOf).then(
         result => result.ok && result.data.watching === true,

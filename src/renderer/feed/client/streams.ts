@@ -19,7 +19,7 @@ export function createFeedStreams(source: FeedSource, bridge: FeedBridge) {
     ({ streamId, stopListening }: Listening) =>
     () => {
       stopListening()
-      // It has ended already, or the window is going.
+      // The stream has ended, or the window is going.
       bridge.feedTalkCancel?.({ streamId }).catch(() => {})
     }
 

@@ -60,7 +60,7 @@ interface Known {
   notes: FeedNote[]
 }
 
-/** It shows only what the source has confirmed, and reads it all again after each change. */
+/** Shows only what the source has confirmed, and reads it all again after each change. */
 function SettingsPanel() {
   const { client } = useFeed()
   const { refreshReadiness } = useEngines()

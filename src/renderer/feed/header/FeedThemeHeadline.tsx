@@ -13,7 +13,7 @@ interface FeedThemeHeadlineProps {
 
 const LABEL = 'What should the team work toward?'
 
-/** The feed's goal, changed where it stands. */
+/** The feed's goal, edited in place. */
 export function FeedThemeHeadline({
   theme: { text, canEdit },
   error,
@@ -21,7 +21,7 @@ export function FeedThemeHeadline({
   onSave,
 }: FeedThemeHeadlineProps) {
   const [draft, setDraft] = useState<string | null>(null)
-  /** Enter and Escape take the field away, and that leaves it once more. */
+  /** Enter and Escape remove the field, whose blur would end it again. */
   const hasEnded = useRef(false)
   const hasAsked = useRef(false)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -62,7 +62,7 @@ export function FeedThemeHeadline({
           placeholder={LABEL}
           aria-label={LABEL}
           onChange={({ target }) => setDraft(target.value.replace(/[\r\n]+/g, ' '))}
-          // Otherwise only the window has lost the focus, and the person goes on here.
+          // If the field is still active, only the window lost the focus.
           onBlur={({ currentTarget }) => document.activeElement !== currentTarget && end(draft)}
           onKeyDown={event => {
             const { key, shiftKey, nativeEvent } = event

@@ -21,7 +21,7 @@ import { useMovementWatch } from './useMovementWatch'
 import { useReadingTracker } from './useReadingTracker'
 import './list.css'
 
-/** Closer to the last row than this, the next page is fetched. */
+/** This close to the last row, the next page is fetched. */
 const ROWS_AHEAD = 8
 
 export function FeedList({ end: endOfFeed }: { end: ReactNode }) {
@@ -56,7 +56,7 @@ export function FeedList({ end: endOfFeed }: { end: ReactNode }) {
     () => view.subscribe(({ reveal }, before) => reveal && reveal !== before.reveal && window.reveal(reveal)),
     [view, window],
   )
-  // So that the arrow keys and the space bar scroll from the start.
+  // Focused, so that arrow keys and space scroll at once.
   useEffect(() => {
     if (isFocusFree() && !document.activeElement?.closest('.feed-view'))
       scroller.current?.focus({ preventScroll: true })

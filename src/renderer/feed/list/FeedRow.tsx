@@ -64,7 +64,7 @@ export const FeedRow = memo(function FeedRow({ rowKey, cardId = '', draft, measu
   )
 })
 
-/** Frame by frame and in whole pixels, so that the list can make up for each step. Answers what cancels it. */
+/** Frame by frame and in whole pixels, so that the list can make up for each step. Answers how to cancel. */
 function collapseHeight(element: HTMLElement, atOnce: boolean, onDone: () => void): () => void {
   const height = element.offsetHeight
   const began = performance.now()

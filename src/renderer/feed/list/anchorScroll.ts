@@ -19,7 +19,7 @@ export interface ScrollCapture {
   lead: number
 }
 
-/** Call it after every change, with what it answered the time before. */
+/** Call it after every change, with its previous answer. */
 export function anchorScroll(
   elements: ScrollElements,
   before: ScrollCapture | null,
@@ -35,7 +35,7 @@ export function anchorScroll(
   if (card && before.anchor) {
     const { scrollTop, scrollHeight, clientHeight } = scroller
     const wasPulledUp = scrollTop < before.top - 0.5 && scrollHeight - clientHeight - scrollTop <= 1
-    // At the top, with no card in hand, the cards give way to what stands above them.
+    // At the top, unless a card is being read, new content pushes the cards down.
     const givesWay = before.top === 0 && before.anchor.id !== readingId
     const pushed = givesWay
       ? before.lead - list.offsetTop

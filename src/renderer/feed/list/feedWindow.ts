@@ -33,7 +33,7 @@ export function createFeedWindowedList(
   let rows: readonly Row[] = []
   /** Where each row begins, and where the last one ends. */
   let offsets = [0]
-  /** The top of the screen, told by a row, so that it holds when others come in above. */
+  /** The row at the top of the screen: a position would shift when rows come in above. */
   let place = { key: '', within: 0, height: FIRST_HEIGHT }
   let drawn = ''
   let capture: ScrollCapture | null = null
@@ -43,7 +43,7 @@ export function createFeedWindowedList(
 
   function takeRows(now: readonly Row[]): void {
     const known = new Set(rows.map(({ cardId }) => cardId))
-    // What follows the last known card is an older page.
+    // Cards behind the last known one are an older page.
     const lastKnown = now.findLastIndex(({ cardId }) => cardId && known.has(cardId))
     for (const [at, { cardId }] of now.entries())
       if (at < lastKnown && cardId && !known.has(cardId)) arrived.add(cardId)
@@ -74,7 +74,7 @@ export function createFeedWindowedList(
 
   const scrolled = () => (elements ? elements.scroller.scrollTop - elements.list.offsetTop : 0)
 
-  /** At the top, with nothing in hand, the person who asked for cards watches them come in. */
+  /** At the top, while reading no card, a person who asked for cards watches them come in. */
   function followsTop(): boolean {
     const isExpecting =
       session.rounds.state.getState().place === 'top' || session.view.getState().setup.running
@@ -102,7 +102,7 @@ export function createFeedWindowedList(
     if (JSON.stringify(windowNow()) !== drawn) draw()
   }
 
-  // It reports after the layout and before the paint: what is put right then was never seen wrong.
+  // It reports between layout and paint, so that corrections are never seen.
   const sizes = new ResizeObserver(entries => {
     let talkGrewBy = 0
     for (const { target, borderBoxSize } of entries) {
@@ -117,7 +117,7 @@ export function createFeedWindowedList(
     if (talkGrewBy > 0) followTalk(talkGrewBy)
   })
 
-  /** In a talk it is the answer that is being read. Its end stays on the screen, unless the person has scrolled away. */
+  /** Keeps the end of a growing answer on the screen, unless the person has scrolled away. */
   function followTalk(grewBy: number): void {
     const { scroller } = elements
     const talk = scroller.querySelector<HTMLElement>(TALK_IN_HAND)!
@@ -140,7 +140,7 @@ export function createFeedWindowedList(
     if (id === readingId && visibleIds.includes(id)) return false
     const isAboveReading =
       visibleIds.includes(id) && visibleIds.indexOf(id) < visibleIds.indexOf(readingId ?? '')
-    // Its room has to come from above, where there may be none.
+    // A card above closes only if the list can scroll up by it.
     return (
       !isAboveReading ||
       elements.scroller.scrollTop >= (cardElement(elements.scroller, id)?.offsetHeight ?? 0)
@@ -153,7 +153,7 @@ export function createFeedWindowedList(
     look()
   }
 
-  /** `nearest` goes no further than it takes. Of a row that is taller than the screen, both show the beginning. */
+  /** `nearest` scrolls as little as possible. Both show the beginning of a row that is taller than the screen. */
   function scrollToIndex(index: number, mode: Reveal['mode'] = 'nearest'): void {
     const { scroller, list } = elements
     const latest = list.offsetTop + offsets[index]! - ABOVE_REVEALED
@@ -185,7 +185,7 @@ export function createFeedWindowedList(
       const { scroller } = elements
       Object.assign(live, { isInView, mayLeave })
       sizes.observe(scroller)
-      // A page tells of scrolling once in a frame.
+      // Comes at most once in a frame.
       scroller.addEventListener('scroll', settle, { passive: true })
       return () => {
         sizes.disconnect()
@@ -194,7 +194,7 @@ export function createFeedWindowedList(
       }
     },
 
-    /** For every element whose height counts, until the returned function is called. */
+    /** For every element whose height counts. Answers how to end it. */
     measure(element: HTMLElement | null) {
       if (!element) return
       sizes.observe(element)

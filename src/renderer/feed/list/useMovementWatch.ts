@@ -4,13 +4,13 @@ import { useFeed } from '../sessionContext'
 const MOVES_DOWN = ['ArrowDown', 'PageDown', 'End', ' ', 'j']
 /** Scrolling goes on for a moment after the key or the wheel. */
 const MOVE_LASTS_MS = 800
-/** A card that only flew by was not passed over. */
+/** A card has been read after this long in view. */
 const SHORTEST_READING_MS = 1500
 const MOST_PASSES = 50
 
 /**
- * What the person's own way down the feed says, unlike scrolling that the list does for them: they have passed over
- * the cards that they read and left, and at the end they want more.
+ * Learns from the person's own scrolling, not the list's: they have passed over the cards that they read and left, and
+ * at the end they want more.
  */
 export function useMovementWatch(scroller: RefObject<HTMLElement | null>): void {
   const session = useFeed()
@@ -22,7 +22,7 @@ export function useMovementWatch(scroller: RefObject<HTMLElement | null>): void 
     let passes: string[] = []
     let inViewSince = new Map<string, number>()
     let movedAt = Number.NEGATIVE_INFINITY
-    /** Each time costs a run of every member, so the end asks by itself only once. */
+    /** Asking costs a run of every member, so the end asks by itself only once. */
     let isArmed = true
 
     function look(): void {
@@ -56,7 +56,7 @@ export function useMovementWatch(scroller: RefObject<HTMLElement | null>): void 
       look()
     }
 
-    /** A pass that is lost only lets the card be shown once more. */
+    /** If sending fails, a card is only shown once more. */
     function sendPasses(): void {
       if (passes.length > 0) void client.pass(passes.slice(0, MOST_PASSES), sessionId)
       passes = passes.slice(MOST_PASSES)

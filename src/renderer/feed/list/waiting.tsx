@@ -1,9 +1,9 @@
-/** What stands in for cards that haven't come yet. */
+/** Shown until the first cards have come. */
 import { useEffect, useState } from 'react'
 import { FeedOrb } from '../parts'
 import { useFeed } from '../sessionContext'
 
-/** A shorter wait would only make it flash. */
+/** Before that, the notice would flash. */
 const NOTICE_AFTER_MS = 300
 
 export function FeedOpeningNotice() {

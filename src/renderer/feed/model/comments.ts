@@ -8,7 +8,7 @@ import { failureLine } from '../../../lib/feed/view/words/statusLines'
 import type { FeedCore } from './core'
 import type { FeedLists } from './lists'
 
-/** The comment that is being started, or, with a message, the one that failed to. */
+/** The comment that is being started as work, or failed to with `message`. */
 export interface WorkStart {
   replyId: string
   message: string | null
@@ -28,7 +28,7 @@ export function createComments(
   const inOrder = createKeyedQueue()
   const takeOrRefresh = async (card: FeedCard | null) => (card ? takeCard(card) : refresh())
 
-  /** Answers why it wasn't posted. */
+  /** Answers the error, if any. */
   async function post(words: string): Promise<string | null> {
     const result = await client.say(words)
     if (!result.ok) return `Not posted. ${failureLine(result.error)}`
@@ -48,7 +48,7 @@ export function createComments(
     else showError(id, failureLine(result.error))
   }
 
-  /** Answers whether it was saved. What the feed says to it stands under the card. */
+  /** Answers whether it was saved. The feed's reply is shown under the card. */
   async function comment({ id }: FeedCard, words: string): Promise<boolean> {
     const result = await client.reply(id, words)
     const text = result.ok ? result.data.note : failureLine(result.error)
@@ -68,7 +68,7 @@ export function createComments(
       takeCard({ ...card, replies, replyCount: Math.max(card.replyCount, replies.length) })
   }
 
-  /** The host brings the fitting members in, where the source has one. */
+  /** Lets the source's host, if there is one, call in members. */
   async function discuss(id: string, retry = false): Promise<void> {
     if (!view.getState().abilities.discuss) return
     const tell = (error: string | null) =>

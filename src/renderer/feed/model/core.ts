@@ -19,7 +19,7 @@ export interface ViewState {
   theme: FeedTheme | null
   themeError: string | null
   abilities: FeedViewAbilities
-  /** The question that the project's setup waits on, by its card. */
+  /** `waiting` is the card with the setup's open question. */
   setup: { running: boolean; waiting: string | null }
   /** The clock for ages. */
   now: number
@@ -28,10 +28,10 @@ export interface ViewState {
   focusedId: string | null
   reveal: Reveal | null
   talkId: string | null
-  /** Counts also those that were open already: each time the field takes the focus. */
+  /** Counts repeated openings too: each gives the field the focus. */
   talksOpened: number
   expanded: ReadonlySet<string>
-  /** The card that is open under the shelf. */
+  /** The open card on the shelf. */
   shelfCardId: string | null
   isShelfOpen: boolean
   isTeamOpen: boolean
@@ -71,24 +71,24 @@ export function createFeedCore(client: FeedClient) {
     cards,
     view,
     dispatch,
-    /** Facts that nothing is drawn from. */
+    /** Facts that don't redraw anything. */
     live: {
       isMounted: false,
-      /** The goal is being saved: a page from before must not bring the old one back. */
+      /** While the goal is saved, an earlier page must not bring the old one back. */
       isThemeLocked: false,
       /** The card under the pointer, or the one that last took the focus. */
       readingId: null as string | null,
-      /** The person watches cards being written: those don't wait their turn to enter. */
+      /** The person watches cards being written, so new ones enter at once. */
       isWatchingRound: false,
       /** A talk was just opened. */
       wantsTalkFocus: false,
       /** The cards on the screen, as the list last told. */
       visibleIds: [] as readonly string[],
-      /** When a key has last decided about a card, by the page's clock, unless the person has moved on since. */
+      /** When a key last decided about a card, by `performance.now()`, unless the person has moved on since. */
       decidedAt: Number.NEGATIVE_INFINITY,
-      /** Whether enough of that card is on the screen to read it. The list knows. */
+      /** Whether enough of the card is on the screen to read it. Set by the list. */
       isInView: (_id: string): boolean => true,
-      /** Whether that card can close without moving what is being read. The list knows. */
+      /** Whether the card can close without moving what is being read. Set by the list. */
       mayLeave: (_id: string): boolean => true,
     },
     takeCard: (card: FeedCard | null) =>

@@ -9,7 +9,7 @@ import { windowStorage } from '../../windowStorage'
 import type { FeedCore } from './core'
 import type { FeedLists } from './lists'
 
-/** How long a card stays at least. A folded one offers its "Undo" meanwhile. */
+/** How long a card stays at least. Folded cards offer "Undo" meanwhile. */
 const HOLD_MS = { approve: 1200, dismiss: 1200, fold: 6000 }
 const LOOK_AGAIN_MS = 500
 const MOST_KEPT = 500
@@ -45,7 +45,7 @@ export function createDecisions(
     } else {
       const message = `Your decision was not saved. ${failureLine(result.error)}`
       dispatch({ type: 'decisionFailed', id, message })
-      // The person has gone on, and would believe it done.
+      // Out of sight, the card itself can't show it.
       if (!live.visibleIds.includes(id)) view.setState({ status: message })
     }
     if (result.ok || result.error.status === 409) await refresh()
@@ -57,7 +57,7 @@ export function createDecisions(
     dispatch({ type: 'folded', id })
     keep(id, true)
     leaveLater(id, HOLD_MS.fold)
-    // Whatever the source answers, it stays dismissed here.
+    // If this fails, this computer still hides it.
     void inOrder(id, () => client.dismiss(id))
   }
 
@@ -73,7 +73,7 @@ export function createDecisions(
   function keep(id: string, isDismissed: boolean): void {
     if (isDismissed) hidden.add(id)
     else hidden.delete(id)
-    // Read anew: another window may have added to it.
+    // Another window may have added to it.
     const others = stored().filter(other => other !== id)
     windowStorage.write(
       storageKey,
@@ -98,7 +98,7 @@ export function createDecisions(
       leaveLater(id, LOOK_AGAIN_MS)
     } else if (live.visibleIds.includes(id) && exit.phase !== 'closing') {
       dispatch({ type: 'exitWentOn', id, phase: 'closing' })
-      // Its row says when it has closed, unless it is scrolled away first.
+      // The row reports when it has closed, unless it is scrolled away.
       leaveLater(id, LOOK_AGAIN_MS)
     } else dispatch({ type: 'left', id })
   }

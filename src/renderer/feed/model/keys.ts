@@ -4,7 +4,7 @@ import type { FeedChoice } from '../../../types'
 import { UNREAD_MS } from '../../ui/yieldToClicks'
 import type { FeedSession } from './session'
 
-/** Answers whether the key did something. `isOnCard`: it went to the focused card itself, not to a control in it. */
+/** Answers whether the key did something. `isOnCard`: the focused card itself got the key, not a control in it. */
 export function pressFeedKey(session: FeedSession, key: string, isOnCard: boolean): boolean {
   const action = actionOf(session, key, isOnCard)
   action?.()
@@ -15,7 +15,7 @@ function actionOf(session: FeedSession, key: string, isOnCard: boolean): (() => 
   if (key === 't') return session.toggleTeam
   const { view, live } = session
   const { focusedId, isShelfOpen, shelfCardId } = view.getState()
-  // The shelf lies over the list: nothing is decided that can't be seen.
+  // The shelf covers the list, whose cards can't be decided unseen.
   if (isShelfOpen) return key === 'e' && shelfCardId ? () => session.openTalk(shelfCardId) : undefined
 
   const order = session.cardOrder()
@@ -30,7 +30,7 @@ function actionOf(session: FeedSession, key: string, isOnCard: boolean): (() => 
   const id = order[at]
   const act = id && actionOnCard(session, key, id, isOnCard)
   if (!act) return undefined
-  // The person has scrolled on, and has other cards before them.
+  // Scrolled away, the card is first shown again.
   return live.isInView(id) ? act : goTo(id)
 }
 
@@ -50,7 +50,7 @@ function actionOnCard(
   return choice && (() => decide(session, id, choice))
 }
 
-/** Then the next card has its turn. It came by itself, so the same key means it only once it can have been read. */
+/** Goes on to the next card. For a moment the same key does nothing, as the person can't have read that one yet. */
 function decide(session: FeedSession, id: string, choice: FeedChoice): void {
   const { cards, decisions, live } = session
   if (performance.now() - live.decidedAt < UNREAD_MS) return

@@ -13,7 +13,7 @@ const ACTIONS = { initial: 'loaded', refresh: 'refreshed', reload: 'reloaded' } 
 
 export function createLists({ client, cards, view, dispatch, live }: FeedCore) {
   const inFlight = new Map<FeedFilter, symbol>()
-  /** The one refresh that follows the load in flight. */
+  /** Each filter's refresh after its load. */
   const refreshWanted = new Map<FeedFilter, ReturnType<typeof followUp>>()
   const hadFirstLoad = new Set<FeedFilter>()
   let wasThemeAsked = false
@@ -68,13 +68,13 @@ export function createLists({ client, cards, view, dispatch, live }: FeedCore) {
     return { begin, done: due.then(() => live.isMounted && refreshList(filter)) }
   }
 
-  /** Resolves once the list is fresh, also when that takes the end of another load first. */
+  /** Resolves once the list is fresh, if need be after a load that runs. */
   function refreshList(filter: FeedFilter): Promise<unknown> {
     const load = loadFeedList(filter, 'refresh')
     return refreshWanted.get(filter)?.done ?? load
   }
 
-  /** The cards that the list hasn't had yet and that come in front of the others, the oldest first. */
+  /** The page's new cards in front of the known ones, the oldest first. */
   function arrivals(filter: FeedFilter, page: readonly FeedCard[]): string[] {
     const { ids, status } = cards.getState().lists[filter]
     if (status !== 'ready' || live.isWatchingRound) return []

@@ -47,7 +47,7 @@ export function createRounds({ client, cards, view, live, takeCard }: FeedCore, 
       if (event.kind === 'card_changed') takeCard(event.card)
       if (event.kind === 'card_changed' || event.kind === 'card_done') hasBrought = true
       if (event.kind === 'card_done') void refresh()
-      // Some tools repeat why they were asked, which explains nothing.
+      // Some tools repeat the reason given, which explains nothing.
       if (event.kind === 'done')
         void end(hasBrought ? null : restLine(/\s/.test(event.reason ?? '') ? event.reason : null))
     }
@@ -65,7 +65,7 @@ export function createRounds({ client, cards, view, live, takeCard }: FeedCore, 
     if (words) view.setState({ status: `${member ? `${member}: ` : ''}${plainTeamWords(words)}` })
   }
 
-  /** Unlike trouble, it goes by itself. */
+  /** The line goes by itself. */
   function mention(line: string): void {
     view.setState(({ status }) => ({ status: status ?? line }))
     setTimeout(() => view.setState(({ status }) => ({ status: status === line ? null : status })), MENTION_MS)
@@ -77,11 +77,11 @@ export function createRounds({ client, cards, view, live, takeCard }: FeedCore, 
     state.setState({ rest, thinking: new Set() })
     await refresh()
     live.isWatchingRound = false
-    // A card that was written at the end stays there, in its draft's row.
+    // A card written at the end stays there, in its draft's row.
     state.setState(({ drafts }) => ({ place: null, drafts: drafts.filter(({ cardId }) => cardId) }))
   }
 
-  /** Drafts on top make way for their cards. */
+  /** Replaces top drafts by their cards. */
   const forgetArrived = () =>
     cards.subscribe(({ byId }) => {
       const { drafts } = state.getState()
@@ -97,7 +97,7 @@ export function createRounds({ client, cards, view, live, takeCard }: FeedCore, 
       cancel(true)
       void end(null)
     },
-    /** When the view goes, the members write on. */
+    /** Members write on when the view closes. */
     start(): () => void {
       const unsubscribe = forgetArrived()
       return () => {

@@ -34,9 +34,9 @@ export interface SessionNeeds {
 const CLOCK_MS = 30_000
 /** A project that has no state folder yet can't be watched. */
 const WATCH_AGAIN_MS = MINUTE_MS
-/** Nobody tells of a business computer's changes. */
+/** A business computer reports no changes. */
 const CLOUD_POLL_MS = 20_000
-/** Where work can be handed off there, one reading is a request for each post. */
+/** With hand-offs, it reads each post by a request. */
 const COSTLY_POLL_MS = 5 * MINUTE_MS
 const ENTRY_PACE_MS = 400
 
@@ -99,10 +99,10 @@ export function createFeedSession({ client, onOpenLink, onTeamStarted }: Session
     else if (talkId) await comments.readReplies(talkId)
   }
 
-  /** The cards first: all else waits for them, and is not asked of a source that can't give those. */
+  /** The cards first: without them, nothing else is asked of the source. */
   async function open(mode: LoadMode): Promise<void> {
     if (await lists.loadFeedList(view.getState().filter, mode)) {
-      // So that a business computer has its line for the next opening.
+      // Prepares the opening line for the next time.
       if (!client.isLocal) void client.opening(true)
       await Promise.all([lists.loadFeedList('working', 'initial'), readAbilities(), team.load(), readSetup()])
     } else if (cards.getState().lists.all.failure?.noTeam && live.isMounted) {
@@ -127,7 +127,7 @@ export function createFeedSession({ client, onOpenLink, onTeamStarted }: Session
     if (result.ok) view.setState({ setup: result.data })
   }
 
-  /** `shown` ends when the start's show has. */
+  /** `shown` ends with the animation. */
   async function startTeam(auto: boolean, goal?: string, shown?: Promise<void>): Promise<void> {
     const starting = team.start(auto, goal)
     // The setup's cards appear one by one, once there is a folder to watch.
@@ -181,7 +181,7 @@ export function createFeedSession({ client, onOpenLink, onTeamStarted }: Session
     view.setState(({ talksOpened }) => ({ talkId, talksOpened: talksOpened + 1 }))
   }
 
-  /** In the list if it is there, else under the shelf. */
+  /** In the list if possible, else on the shelf. */
   function jumpTo(id: string): void {
     if (cardOrder().includes(id)) {
       focusCard(id)

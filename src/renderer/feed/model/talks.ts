@@ -26,14 +26,14 @@ export interface Talk {
   live: LiveAnswer | null
   /** Offered by the answer that has just come. */
   choices: FeedTalkChoice[]
-  /** By the key of the row that taught it. */
+  /** By the key of the row behind it. */
   learned: Record<string, FeedNote>
 }
 
 export interface LiveAnswer {
   name: string
   state: 'waiting' | 'answering' | 'refused'
-  /** The words so far, or the refusal. */
+  /** The text so far, or the refusal. */
   text: string
   retry?: () => void
 }
@@ -71,14 +71,14 @@ export function createTalks(
   const addWords = (id: string, words: string) =>
     changeLive(id, ({ text }) => ({ state: 'answering', text: text + words }))
 
-  /** Otherwise the person's words are a comment, for anyone. */
+  /** If false, the words are a comment for anyone. */
   const goesToAuthor = (card: FeedCard) =>
     hasOwnTalk(card) || card.needsDecision || !card.social || view.getState().setup.waiting === card.id
 
   async function loadMessages(id: string): Promise<void> {
     const result = await client.messages(id)
     if (!result.ok) return change(id, { error: result.error.unavailable ? null : failureLine(result.error) })
-    // The stream has the newer word while it runs.
+    // A running stream has newer words.
     if (!isAnswering(talkOf(id))) change(id, { messages: result.data, error: null })
   }
 
@@ -87,7 +87,7 @@ export function createTalks(
     if (isAnswering(talkOf(id))) return
     const row = { ...saying, key: `u:${crypto.randomUUID()}`, who: PERSON, at: '', state: 'sending' as const }
     change(id, { unsaved: [...talkOf(id).unsaved, row], live: null, choices: [] })
-    /** The first word on it counts: what was saved stays saved, however the answer ends. */
+    /** Only the first call counts: saved words stay saved, however the answer ends. */
     const settle = (isSaved: boolean) =>
       change(id, {
         unsaved: talkOf(id).unsaved.flatMap(other =>
@@ -163,7 +163,7 @@ export function createTalks(
     })
   }
 
-  /** Without a row the member answers what is already on the card. */
+  /** Without `row` the member answers what is already on the card. */
   async function ask(
     card: FeedCard,
     member: AskableMember,

@@ -39,7 +39,7 @@ export function createTeamControl({ client, view }: FeedCore, rounds: FeedRounds
     return result.ok
   }
 
-  /** With a goal to think about, they are asked for ideas at once. */
+  /** If there is a goal, they are asked for ideas at once. */
   async function wake(names: readonly string[]): Promise<void> {
     const mark = (name: string, isWaking: boolean) =>
       state.setState(({ waking }) => ({ waking: put(waking, name, isWaking || null) }))
@@ -55,7 +55,7 @@ export function createTeamControl({ client, view }: FeedCore, rounds: FeedRounds
       await rounds.ping('event', woken.length === 1 ? woken[0] : undefined)
   }
 
-  /** Answers whether there is a team now. A start that nobody asked for fails without a word. */
+  /** Answers whether there is a team now. An `auto` start fails without a word. */
   async function start(auto: boolean, goal?: string): Promise<boolean> {
     if (state.getState().isStarting) return false
     state.setState({ isStarting: true, error: null })

@@ -15,7 +15,7 @@ export function FeedAnswersList({ card }: { card: FeedCard }) {
   const orphans = card.work.filter(({ replyId }) => !replies.some(({ id }) => id === replyId))
   if (replies.length + orphans.length === 0 && !inlineAsk) return null
 
-  /** Where no host brings members in, the one who spoke last answers. */
+  /** Without a host, the member who spoke last answers. */
   async function reply(text: string): Promise<boolean> {
     if (!(await comments.comment(card, text))) return false
     const { askAny, discuss } = view.getState().abilities

@@ -11,7 +11,7 @@ interface FeedReplyFormProps {
   cardId?: string
   label: string
   maxLength?: number
-  /** `again`: it was sent, and the form stays. False: it wasn't sent. */
+  /** `again`: sent, and the form stays open. False: not sent. */
   onReply(text: string): Promise<'again' | boolean>
   /** A form that can be closed was opened for this, and takes the focus. */
   onClose?(): void
@@ -32,7 +32,7 @@ export function FeedReplyForm({
   const field = useRef<HTMLInputElement>(null)
   const underway = useRef(0)
 
-  /** The field is free for the next words at once, and gets back those that couldn't be sent. */
+  /** Clears the field for the next words at once, and puts back those that couldn't be sent. */
   async function send(event: FormEvent): Promise<void> {
     event.preventDefault()
     const words = text.trim()
@@ -61,7 +61,7 @@ export function FeedReplyForm({
         onChange={event => setText(event.target.value)}
         onKeyDown={event => {
           if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
-          // Or whatever the form stands in would close with it.
+          // Escape would also close what the form is in.
           event.preventDefault()
           event.currentTarget.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true })
           onClose?.()

@@ -14,7 +14,7 @@ import { useFeed, useMembers, useTalk, useView } from '../sessionContext'
 import { Badge, CommentSequel, LiveWords } from './commentParts'
 import { TalkComposer } from './TalkComposer'
 
-/** All that was said on a card, and the field to say more. */
+/** A card's conversation, and the field to go on. */
 export function FeedTalkPanel({ card }: { card: FeedCard }) {
   const { talks, openTalk } = useFeed()
   const { id } = card
@@ -138,7 +138,7 @@ function Learned({ cardId, note }: { cardId: string; note: FeedNote }) {
   )
 }
 
-/** A card carries only its newest comments. Until the others have come, or if they don't, those are shown. */
+/** A card carries only its newest comments. They are shown until all have been read. */
 function useAllReplies({ id, replies, replyCount }: FeedCard): FeedReply[] {
   const { client } = useFeed()
   const [earlier, setEarlier] = useState<FeedReply[]>([])

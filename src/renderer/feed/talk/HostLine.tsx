@@ -9,7 +9,7 @@ interface HostLineProps {
   onRetry(): void
 }
 
-/** Where the discussion on a card stands. Of one that went well, its answers tell. */
+/** The state of a card's discussion. Nothing after a success: its answers tell. */
 export function HostLine({ discussion, error, onRetry }: HostLineProps) {
   const status = discussion?.status
   if (!error && (!discussion || (status === 'done' && !discussion.message && !discussion.queued))) return null

@@ -27,7 +27,7 @@ export function TalkComposer({ card, isBusy }: { card: FeedCard; isBusy: boolean
   const talksOpened = useView(state => state.talksOpened)
   // biome-ignore lint/correctness/useExhaustiveDependencies: at every opening
   useEffect(() => {
-    // Not when its row merely comes back onto the page.
+    // Not when the row just scrolls into view.
     if (live.wantsTalkFocus) field.current?.focus()
     live.wantsTalkFocus = false
     field.current?.setSelectionRange(MESSAGE_MAX, MESSAGE_MAX)

@@ -1,4 +1,4 @@
-/** What stands with a comment, under the card and in its talk alike. */
+/** What is shown with a comment, on the card and in its talk. */
 import { useId, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
@@ -14,7 +14,7 @@ import { useFeed, useView } from '../sessionContext'
 export const Badge = ({ word }: { word?: string | null }) =>
   word && <span className="feed-tag">{capitalizeLabel(word)}</span>
 
-/** The outcome that a comment carries, and the work that came of it, or could. */
+/** A comment's outcome, and the work that came of it, or could. */
 export function CommentSequel({
   card,
   replyId,

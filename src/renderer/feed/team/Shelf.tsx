@@ -21,7 +21,7 @@ const TONES: Partial<Record<ShelfLabel, string>> = {
   'Ready for review': 'accent',
 }
 
-/** The work that the person approved. Its line is always there, and opened it lies over the list: it moves no card. */
+/** The approved work. Its line is always there, and opens over the list, so that no card moves. */
 export function Shelf() {
   const { view } = useFeed()
   const isOpen = useView(state => state.isShelfOpen)

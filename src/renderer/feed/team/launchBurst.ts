@@ -25,7 +25,7 @@ export function launchBurst(orb: HTMLElement): Promise<void> {
       angle: Math.random() * 2 * Math.PI,
       distance,
       flight: (0.2 + Math.random()) * innerHeight * 0.6,
-      // The outer ones leave first.
+      // Outer particles first.
       delay: (1 - distance / radius) * 0.28 + Math.random() * 0.05,
     }
   })

@@ -35,7 +35,7 @@ export function normalizeFeedTheme(value: unknown): FeedTheme | null {
   return { text: trimmedTextOf(raw.text), canEdit: raw.can_edit !== false }
 }
 
-/** What a message that was sent the plain way came to. */
+/** The answer to a message that wasn't streamed. */
 export function normalizeSent(value: unknown) {
   const raw = recordOf(value)
   return {

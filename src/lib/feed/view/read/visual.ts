@@ -51,7 +51,7 @@ export function normalizeFeedVisual(value: unknown): FeedVisual | null {
   }
 }
 
-/** A chart or a list of steps with an entry left out would say something else. */
+/** All entries or none: with one missing, a chart or steps would mislead. */
 function whole<Item>(
   list: unknown,
   read: (raw: unknown) => Item | null,
@@ -67,7 +67,7 @@ function pointOf(raw: unknown): AppChartPoint | null {
   return value === null ? null : { label: String(point.label ?? ''), value }
 }
 
-/** A drawing is only ever shown as a picture, in which nothing runs or loads. One that tries to is not shown at all. */
+/** Drawings are only shown as pictures, in which nothing runs or loads. Null for a drawing that tries to. */
 function cleanSvg(markup: string): string | null {
   const start = markup.indexOf('<svg')
   const end = markup.lastIndexOf('</svg>')

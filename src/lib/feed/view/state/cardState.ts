@@ -11,13 +11,13 @@ export interface FeedViewState {
   /** The person's decisions, shown before the source confirms them. */
   marks: Record<string, FeedMark>
   exits: Record<string, FeedExit>
-  /** Arrived, and waiting their turn to enter. The oldest first. */
+  /** New cards, waiting their turn to enter. The oldest first. */
   held: string[]
   enteredAt: Record<string, number>
   revisedAt: Record<string, number>
   errors: Record<string, string>
   notices: Record<string, { text: string; refused: boolean }>
-  /** They have left, though a list may still name them. */
+  /** Cards that have left, though lists may name them. */
   gone: Record<string, FeedExit['kind']>
 }
 
@@ -25,7 +25,7 @@ export interface FeedList {
   ids: string[]
   nextCursor: string | null
   status: 'idle' | 'loading' | 'ready'
-  /** Of the last load. The cards from before it stay. */
+  /** Why the last load failed. Earlier cards stay. */
   failure: (Pick<FeedError, 'message' | 'unavailable'> & { noTeam: boolean }) | null
 }
 
@@ -36,9 +36,9 @@ export interface FeedMark {
 }
 
 export interface FeedExit {
-  /** A card that asks nothing folds. */
+  /** Cards that ask nothing fold. */
   kind: FeedChoice | 'fold'
-  /** It holds for a moment, rests until it can go without moving what is being read, and closes. */
+  /** Holds for a moment, rests until it can go without moving what is being read, and closes. */
   phase: 'hold' | 'rest' | 'closing'
 }
 

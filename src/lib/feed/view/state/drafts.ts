@@ -4,7 +4,7 @@ import type { FeedVisual } from '../records'
 
 export interface FeedDraft {
   key: string
-  /** Where the person was when they asked. */
+  /** Where the person asked for cards. */
   place: 'top' | 'end'
   member: string
   title: string
@@ -25,7 +25,7 @@ export function withPingEvent(
 ): readonly FeedDraft[] {
   if (event.key === undefined) return drafts
   const member = event.member ?? 'Team'
-  // Pieces without a key belong to what their member is writing.
+  // A piece without a key belongs to its member's open draft.
   const known = drafts.findLast(
     draft => !draft.done && (event.key ? draft.key === `draft:${event.key}` : draft.member === member),
   )

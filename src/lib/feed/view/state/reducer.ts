@@ -15,9 +15,9 @@ interface Page {
   cards: FeedCard[]
   nextCursor: string | null
   now: number
-  /** These arrive one at a time. */
+  /** Cards to let in one by one. */
   held?: string[]
-  /** These stay even if the source no longer lists them: they are being read. */
+  /** Cards being read, which stay even if the source no longer lists them. */
   keep?: readonly string[]
 }
 
@@ -26,7 +26,7 @@ export type FeedAction =
   | ({ type: 'loadFailed'; filter: FeedFilter } & NonNullable<FeedList['failure']>)
   | ({ type: 'loaded' | 'refreshed' | 'reloaded' | 'loadedMore' } & Page)
   | { type: 'letIn'; now: number }
-  /** A newer copy, from the answer to something that the person did. */
+  /** A newer copy, from the answer to something the person did. */
   | { type: 'cardChanged'; card: FeedCard; now: number }
   | { type: 'posted'; card: FeedCard }
   | { type: 'decided'; id: string; choice: FeedChoice }
@@ -62,7 +62,7 @@ export function feedReducer(state: FeedViewState, action: FeedAction): FeedViewS
       return first ? { ...state, held, enteredAt: put(state.enteredAt, first, action.now) } : state
     }
     case 'cardChanged': {
-      // The mark stays until a page confirms it: one that was asked for before the decision may still be on its way.
+      // The mark stays until a page confirms it: a page from before the decision may still be on its way.
       const { byId, revisedAt } = mergeFetchedCards(state, [action.card], action.now)
       return { ...state, byId, revisedAt }
     }
@@ -147,8 +147,8 @@ function withPage(
 }
 
 /**
- * A fresh first page in a list that is being read. The known cards keep their order whatever the source's is by now,
- * a new one goes in front of the card that follows it on the page, and the older pages stay.
+ * A fresh first page for a list that is being read. Known cards keep their order whatever the source's is by now, a new
+ * one goes in front of the card that follows it on the page, and the older pages stay.
  */
 function refreshedList({ lists, exits }: FeedViewState, { filter, cards, nextCursor, keep = [] }: Page) {
   const before = lists[filter]
@@ -173,7 +173,7 @@ const withList = (state: FeedViewState, filter: FeedFilter, change: Partial<Feed
   lists: { ...state.lists, [filter]: { ...state.lists[filter], ...change } },
 })
 
-/** Nothing takes the entry away. */
+/** Null or undefined removes it. */
 export const put = <Value>(
   record: Record<string, Value>,
   key: string,

@@ -5,7 +5,7 @@ import { capitalizeLabel } from '../../../base/text/capitalizeLabel'
 import { pluralize } from '../../../base/text/pluralize'
 import type { FeedCheck, FeedTaskCheck } from '../records'
 
-/** Only while it holds: a check from before a later review or revision says nothing of what there is now. */
+/** Null after a later review or revision, of which the check says nothing. */
 export function savedTaskCheck(value: unknown, projectPath: string, taskId: string): FeedTaskCheck | null {
   const task = recordOf(value)
   if (

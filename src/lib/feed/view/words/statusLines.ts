@@ -1,4 +1,4 @@
-/** Where something stands, in a few words. */
+/** How cards and work go, in few words. */
 
 import { MINUTE_MS } from '../../../base/durations'
 import { localDateFormat } from '../../../base/text/localFormat'
