@@ -190,7 +190,7 @@ export interface TaskProjectionTuskelEvent {
 export interface TaskProjectionStream {
   objective?: string | null
   task_ids?: string[]
-  /** Only in the file itself; a window gets the ids. */
+  /** Only in the file; windows get the ids. */
   tasks?: Partial<TaskProjectionTask>[]
   active_count?: number
   done_count?: number
@@ -200,7 +200,7 @@ export interface TaskProjectionStream {
   review_count?: number
 }
 
-/** All that is known about one task, put over what the project's file says of it. */
+/** All about one task, to put over what the project's file says of it. */
 export interface TaskPageContract {
   schema?: 'nuvro.task_page.v1' | (string & {})
   task?: Partial<TaskProjectionTask>

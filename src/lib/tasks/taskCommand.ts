@@ -1,4 +1,4 @@
-/** The one place that runs `nuvro task …`. A good answer is the tool's own, so it is the tool's `ok` that callers read. */
+/** The one place that runs `nuvro task …`. The tool's JSON is passed on, with its own `ok` for callers to read. */
 import { join } from 'node:path'
 import { refuse } from '../base/answers'
 import { messageOf } from '../base/errors'
@@ -12,7 +12,7 @@ import { TASK_PROJECTION_SCHEMA } from './projection/taskProjection'
 
 const READ_VERBS = ['page', 'show', 'current', 'queue', 'ls', 'list', 'status', 'search']
 
-/** The answer to a change carries the project's whole projection, and is of no use without its beginning. */
+/** The answer to a change holds the whole projection, and is useless if its beginning is cut off. */
 const LONGEST_ANSWER = 32_000_000
 const LONGEST_ERROR = 200_000
 
@@ -49,7 +49,7 @@ export function createTaskCommand(needs: TaskCommandNeeds): RunNuvroTaskCommand 
       return refuse((stderr.trim() || stdout.trim()).slice(-LONGEST_ERROR) || `nuvro task exited ${status}`)
     const answer = jsonOf(stdout.trim() || '{}')
     if (answer !== undefined) return compactNuvroTaskCommandResult(recordOf(answer))
-    // It ended well, so a change is likely to be stored, whatever it printed.
+    // After a good end a change is probably stored, whatever was printed.
     const unreadable = refuse(`invalid nuvro task output: ${stdout.slice(0, 300)}`)
     return isRead ? unreadable : { ...unreadable, uncertainCommit: true }
   }

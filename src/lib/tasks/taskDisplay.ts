@@ -31,7 +31,7 @@ export function taskDisplayRef(taskOrId: TaskIds | string, max = 8): string {
   return reference.toUpperCase() || 'TASK'
 }
 
-/** Always the same for one task, so that its chat is found again. */
+/** A task always gets the same id, so its chat is found again. */
 export const taskThreadId = (projectId: string, taskId: string): string =>
   `task_${projectId || 'project'}_${taskId || 'task'}`.replace(/[^\w-]/g, '_')
 

@@ -10,7 +10,7 @@ const CHECK =
   '\\b(typecheck|build|smoke|test|pytest|verifier|validation|validated|verified|render|diff|sync|lineage|projection)\\b'
 const OUTCOME = '\\b(pass|passed|failed|green|ok|reviewed|exit ?0)\\b'
 
-// These meet a text whose white space is folded into single spaces.
+// White space is folded into single spaces before these match.
 const GENERIC_COMPLETION_PROOF_RE =
   /^(done|done now|completed?|finished|fixed|handled|ship|shipped|ok|okay|yes|yep|looks good|looks good to me|all set|should be good|works now|approved?|lgtm|failed)$/i
 const COMMAND_PROOF_RE =
@@ -24,7 +24,7 @@ const RECEIPT_OR_ARTIFACT_RE =
 const FILE_PROOF_RE =
   /(^|[ "'`])(\.{0,2}\/|~\/|(src|scripts|nuvro|backend|public|resources)\/|package\.json|main\.js|preload\.js|PROJECT_PROOF\.md)/i
 
-/** The first row decides whose patterns all match. */
+/** The first row whose patterns all match decides. */
 const RULES: [patterns: RegExp[], ok: boolean, reason: string][] = [
   [[/^$/], false, 'proof required'],
   [[GENERIC_COMPLETION_PROOF_RE], false, 'proof must name what was verified, changed, approved, or produced'],

@@ -4,7 +4,7 @@ import type { TaskMessage } from '../../types'
 import { withShortIds } from './model/taskLines'
 import './tasks.css'
 
-/** A row of a `tasks-facts` list. Without a value there is none. */
+/** A row of a `tasks-facts` list. Nothing without a value. */
 export const Fact = ({ label, value }: { label: string; value: unknown }) =>
   hasText(value) && (
     <>

@@ -9,9 +9,9 @@ export interface TaskTurn {
   projectPath: string
   threadId: string
   task: LinkedTaskState
-  /** Without one it is the product's own assistant who works. */
+  /** By default the product's own assistant works. */
   teamMember?: string
-  /** Without one the chat keeps the engine that it has. */
+  /** By default the chat keeps its engine. */
   engine?: EngineChoice
   /** What the chat shows. */
   words: string
@@ -34,7 +34,7 @@ export async function startTaskTurn(
   if (!chat) throw new Error("The task's chat could not be read.")
   chats.state.setState(({ contextByThread }) => {
     const known = contextByThread[threadId]
-    // A chat that was opened on the board doesn't know yet which room waits for news.
+    // A chat opened on the board doesn't know yet which room waits for news.
     const linkedTasks = mergeTeamHubLinkedTasks(known?.linkedTasks, task)
     return { contextByThread: { ...contextByThread, [threadId]: { ...known, ...context, linkedTasks } } }
   })

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla'
 import { perWindow, type Workbench } from '../frame'
 import { teamPanelOf } from '../teamHub/state/teamPanel'
 
-/** How often each project's tasks have been changed from this window, by project id. What shows them reads them again. */
+/** How often this window has changed each project's tasks, by project id. Views of tasks then read again. */
 export const taskChangesOf = perWindow(() => createStore<Record<string, number>>(() => ({})))
 
 export function noteTasksChanged(workbench: Workbench, projectId: string): void {

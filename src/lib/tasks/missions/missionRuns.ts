@@ -22,7 +22,7 @@ const LONGEST_LINE = 6000
 const RESULT_KEPT = 200_000
 
 export interface MissionRunsNeeds extends Pick<TaskCommandNeeds, 'nuvroCli'> {
-  /** By run id. A quit ends what is in here. */
+  /** By run id. A quit ends these runs. */
   activeMissionRuns: Map<string, MissionRun>
   noteMissionRunExit: (exit: MissionRunExit) => Promise<unknown>
 }
@@ -42,13 +42,13 @@ export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunE
     if (!missionId) return refuse('mission id required')
     const { missions } = await readMissionLinesForSurface(root)
     if (!missions.some(({ id }) => id === missionId)) return refuse('mission not found')
-    // The id comes from a file of the project, and the tool would read this one as an option.
+    // The id comes from a file of the project. With a dash, the tool would read an option.
     if (missionId.startsWith('-')) return refuse('mission id cannot start with -')
 
     const options = missionRunOptions(asked)
     const launch = await toolLaunch(nuvroCli, root, runArgs(missionId, options))
 
-    // Nothing waits from here on, so of two starts only one gets through.
+    // No `await` from here on, so of two starts only one gets through.
     const running = activeMissionRunFor(missionId)
     if (running) return { ...refuse('mission already running', 'already_running'), ...running }
     const child = spawnMemberWorker(root, launch)
@@ -73,7 +73,7 @@ export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunE
     child.on('close', (code, signal) => {
       activeMissionRuns.delete(runId)
       const failure = missionFailure(parseTrailingJsonObject(stdout()) ?? {})
-      // However a runner ends that the person has stopped, that is no news.
+      // A stop by the person counts as SIGTERM, however the runner ends.
       const endedBy = child.killed ? 'SIGTERM' : signal
       // The window hears of the end even if no notice can be kept.
       noteMissionRunExit({ missionId, code, signal: endedBy, failure }).catch(() => {})
@@ -82,7 +82,7 @@ export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunE
     })
   }
 
-  /** In any project. */
+  /** Any project's. */
   function activeMissionRunFor(missionId: string) {
     const [runId, run] = [...activeMissionRuns].find(([, run]) => run.missionId === missionId) ?? []
     return run && { runId, pid: run.pid }

@@ -24,7 +24,7 @@ export function missionRunOptions(raw?: unknown): MissionRunLimits {
   }
 }
 
-/** Rounded down and within the bounds; the fallback for what is no number. */
+/** A whole number within the bounds, or the fallback. */
 export function missionRunNumber(value: unknown, fallback: number, min: number, max: number): number {
   const number = Math.floor(Number(value))
   return Number.isFinite(number) ? Math.min(Math.max(number, min), max) : fallback

@@ -47,7 +47,7 @@ export function createDesktopTask(projectPath: string, wanted: NewTask, now = Da
     surface: surfaceOf(tasks),
     tasks,
   }
-  // Named twice to lead the file and to win; what else the tool wrote follows as it was.
+  // `renewed` comes first in the file, and also wins; the tool's other fields stay.
   const projection: TaskProjection = { ...renewed, ...current, ...renewed }
   writeTaskProjection(root, projection)
   for (const event of task.events) {

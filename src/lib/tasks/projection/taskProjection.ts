@@ -23,7 +23,7 @@ export const taskProjectionPath = (projectPath: string): string =>
 export const taskEpisodesPath = (projectPath: string): string =>
   join(resolve(projectPath), '.nuvro/state/task_episodes.jsonl')
 
-/** Null when there is none, or one that nobody can make sense of. Fails when it can't be read for a moment. */
+/** Null for a missing or senseless file. Fails when the file can't be read at the moment. */
 function readTaskProjection(projectPath: string): TaskProjection | null {
   try {
     const projection = jsonOf(readFileSync(taskProjectionPath(projectPath), 'utf8'))
@@ -34,8 +34,8 @@ function readTaskProjection(projectPath: string): TaskProjection | null {
 }
 
 /**
- * The project's projection; an empty one is written where there was none. Nothing in here waits, so no other write of
- * this application can come between reading and writing.
+ * The project's projection; a missing one is written. Nothing in here waits, so no other write of this application can
+ * come between reading and writing.
  */
 export function ensureTaskProjection(projectPath: string, now = Date.now()): TaskProjection {
   const known = readTaskProjection(projectPath)
@@ -61,7 +61,7 @@ export function writeTaskProjection(projectPath: string, projection: TaskProject
   writeFileAtomicSync(file, `${JSON.stringify(projection, null, 2)}\n`)
 }
 
-/** Everything is shown; the limits are those of the tool's own short form. */
+/** All tasks are shown; the limits are those of the tool's own short form. */
 export const surfaceOf = (tasks: TaskProjectionTask[]): TaskSurface => ({
   compact: true,
   full_task_count: tasks.length,

@@ -1,6 +1,6 @@
 /**
- * Tasks that were written into a project's projection while the command-line tool took none. The tool writes that file
- * anew from its own store, which doesn't know them, so each is given to it once it works again.
+ * Tasks that were written into a project's projection while the command-line tool took none. The tool rewrites that
+ * file from its own store, without them, so it gets each task once it works again.
  */
 import { createFreshFlights } from '../../base/async/singleFlight'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
@@ -16,11 +16,11 @@ export type HeldTasks = ReturnType<typeof createHeldTasks>
 interface HeldTask extends CheckedNewTask {
   root: string
   id: string
-  /** The `generated_at` of the projection that it was written with, or that the tool last refused it at. */
+  /** The `generated_at` of the projection that first held the task, or at the tool's last refusal. */
   writtenAt: string
 }
 
-/** By its title, where the tool was stopped after it had stored the task. An older one may have the same title. */
+/** By its title, in case the tool was stopped after storing the task. Older tasks may have the same title. */
 const isStored = ({ title, writtenAt }: HeldTask, other: Fields) =>
   other.title === title && timestampOf(other.created_at) > timestampOf(writtenAt)
 
@@ -42,7 +42,7 @@ export function createHeldTasks(
     if (tasks.length === 0) return
     const projection = await readJsonFields(taskProjectionPath(root))
     const writtenAt = textOf(projection.generated_at)
-    // The tool hasn't written since: none is missing yet, and what it refused it would refuse again.
+    // The tool hasn't written since: no task is missing, and it would refuse the same ones again.
     if (tasks.some(task => task.writtenAt === writtenAt)) return
 
     const known = listOf(projection.tasks).map(recordOf)
@@ -67,7 +67,7 @@ export function createHeldTasks(
     /** Never fails: the task is written already. */
     hold: (task: HeldTask): Promise<unknown> => held.change(all => [...all, task]).catch(() => {}),
 
-    /** Never fails: whatever is left is tried again once the tool has written. */
+    /** Never fails: what is left is tried again after the tool's next write. */
     giveBack: (root: string): Promise<void> => share(root, () => giveBack(root)).catch(() => {}),
   }
 }

@@ -34,7 +34,7 @@ export const pageArgs = ({ taskId }: Fields) => command('page', idOf(taskId))
 
 export const showArgs = ({ taskId }: Fields) => command('show', idOf(taskId))
 
-/** Its fields are kept apart, since a new task has two ways into the store. */
+/** As fields and not arguments: a new task has two ways into the store. */
 export const checkNewTask = ({ title, tag, note, actor }: Fields) => ({
   title: freeText('title', required('title', title)),
   tag: freeText('tag', tag),
@@ -96,7 +96,7 @@ export const reviewChatArgs = ({ taskId, actor, dryRun }: Fields) =>
 export const continueWorkArgs = ({ taskId, actor }: Fields) =>
   command('continue-work', idOf(taskId), signed(actor, 'codex'))
 
-/** Signed with the person's login name, where that is one that the tool takes. */
+/** Signed with the person's login name, if the tool accepts it. */
 export const autoAcceptArgs = (asked: Fields, loginName = '') =>
   command(
     'auto-accept-certified',
@@ -128,7 +128,7 @@ function evidence({ proof, lesson, next }: Fields): string[] {
   return [...option('proof', proof), ...option('lesson', lesson), ...option('next', next)]
 }
 
-/** A filter that is merely switched on names nothing to filter by. */
+/** `true` switches a filter on, but names nothing to filter by. */
 const filter = (name: string, label: string, value: unknown) =>
   value === true ? [] : option(label, value, name)
 

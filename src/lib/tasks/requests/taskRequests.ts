@@ -31,7 +31,7 @@ export interface TaskRequestsNeeds {
 export function createTaskRequests(needs: TaskRequestsNeeds) {
   const { runNuvroTaskCommand: run, safeProjectPathAsync, discoveryRoots, heldTasks } = needs
 
-  /** For a new task. `projectPaths.ts` says how it differs from its siblings. */
+  /** For a new task. `projectPaths.ts` tells how the checks of paths differ. */
   async function safeTaskCaptureProjectPathAsync(path: unknown): Promise<string | null> {
     const project = await safeProjectPathAsync(path)
     if (project) return project
@@ -44,7 +44,7 @@ export function createTaskRequests(needs: TaskRequestsNeeds) {
     const root = await safeTaskCaptureProjectPathAsync(projectPath)
     if (!root) return refuse('invalid project')
     const created = await run(root, newArgs(task))
-    // The tool may have stored it: the fallback would make a second one.
+    // The tool may have stored the task: the fallback would double it.
     if (created.uncertainCommit) return created
     if (!created.ok) {
       const written = createDesktopTask(root, task)
@@ -53,7 +53,7 @@ export function createTaskRequests(needs: TaskRequestsNeeds) {
       await heldTasks.hold({ ...task, root, id, writtenAt: projection.generated_at })
       return { ...written, desktop_fallback: true, cli_error: created.error || null }
     }
-    // The task exists by now. Told of a failure, the person would create it again.
+    // The task exists by now. After an error, the person would create it again.
     const noted: Fields =
       task.note && created.task_id
         ? await answerOrRefuse(() => run(root, sayArgs({ ...task, taskId: created.task_id })))
@@ -83,7 +83,7 @@ export function createTaskRequests(needs: TaskRequestsNeeds) {
       return answer.id ? { ok: true, task: answer } : refuse('invalid task detail output')
     }),
 
-    /** A task isn't stopped without the reason that was given for it. */
+    /** The task isn't stopped if the given reason can't be noted. */
     stopTask: checkedRequest(stopArgs, async (projectPath, { say, done }) => {
       const noted = say && (await run(projectPath, say))
       return noted && noted.ok !== true ? noted : run(projectPath, done)

@@ -5,7 +5,7 @@ import { describeReviewInboxStatus } from './inboxStatus'
 
 const DECISION_TYPES = /\b(?:approve|hold|stop|reject|clarify|delegate|fund|grant access|accept proof)\b/g
 
-/** What an effect's section says, and the rule that follows from it. */
+/** The text in an effect's section, and the rule for it. */
 const GUARDS = {
   approve: [
     'latest-human-approval ref within 10 minutes of the exact human approval note',
@@ -74,7 +74,7 @@ export function parseReviewInboxItem(markdown: string, path: string): ReviewInbo
   }
 }
 
-/** What the pattern's group holds in each line, where that is anything. */
+/** The pattern's group in each line, without empty ones. */
 const valuesOf = (lines: string[], pattern: RegExp): string[] =>
   lines.flatMap(line => pattern.exec(line)?.[1]?.trim() || [])
 

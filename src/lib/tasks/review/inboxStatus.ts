@@ -30,7 +30,7 @@ export const normalizeReviewInboxStatus = (written?: string | null): string =>
     .toLowerCase()
     .replace(/[_\s]+/g, '-') || 'unknown'
 
-/** A status that isn't known keeps its words as its label, and allows nothing. */
+/** An unknown status is its own label, and allows nothing. */
 export function describeReviewInboxStatus(written?: string | null): StatusInfo {
   const status = normalizeReviewInboxStatus(written)
   const row = REVIEW_INBOX_STATUS_MODEL.get(status)

@@ -1,2 +1,2 @@
-/** Answered as the error for a project without a file of tasks. It gets one with its first task, so nothing is wrong. */
+/** The error for a project without a file of tasks. It gets one with its first task, so nothing is wrong. */
 export const MISSING_PROJECTION = 'missing projection'

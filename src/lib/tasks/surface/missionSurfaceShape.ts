@@ -35,7 +35,7 @@ export async function attachMissionsForSurface(
   }
 }
 
-/** All of them, newest first: a run looks its mission up here, also one that no view shows any more. */
+/** All missions, newest first: a run looks its own up here, even if no view shows it any more. */
 export async function readMissionLinesForSurface(root: string) {
   const lines = await readStateLines<MissionProjection>(root, 'missions.jsonl', 'nuvro.mission.v1')
   const latest = lastOfEachId(lines.filter(line => line.objective))
@@ -92,7 +92,7 @@ const steeringOf = (line: SteeringProjection): SteeringProjection => ({
 })
 
 async function readStateLines<Line>(root: string, name: string, schema: string): Promise<Line[]> {
-  // The tasks are worth showing without these, so a file that can't be read only adds nothing.
+  // If the file can't be read, the tasks are still worth showing.
   const lines = await readJsonLinesFile(join(root, '.nuvro/state', name)).catch(() => [])
   return lines.filter(line => line.schema === schema && line.id) as Line[]
 }

@@ -22,7 +22,7 @@ export async function readProjectionForSurface(
   }
 }
 
-/** Views ask again and again, and the tasks of years take long to read. What is kept is everybody's. */
+/** Views ask again and again, and the tasks of years take long to read. Callers share the answers. */
 const readTasks = createKeptReads(async file => {
   const stored: unknown = JSON.parse(await readText(file))
   return isTaskProjection(stored) ? compactTaskProjectionForSurface(stored) : null

@@ -72,7 +72,7 @@ function compactTaskStreamForSurface(stream: TaskProjectionStream): TaskProjecti
   return { objective, ...counts, task_ids: ids.slice(0, STREAM_TASK_LIMIT) }
 }
 
-/** The newest of the stored lines and of all tasks' events. Only those events that can be among them become lines. */
+/** The newest of the stored lines and of all tasks' events. Older events aren't turned into lines. */
 function tuskelFeedForSurface({ tasks, tuskel }: TaskProjection): TaskProjectionTuskelEvent[] {
   const stored = recordsIn(tuskel?.feed).filter(line => line.task_id)
   const events = recordsIn(tasks)

@@ -114,7 +114,7 @@ const TaskRow = memo(function TaskRow({
 function ClearLane({ lane, items }: Pick<LaneProps, 'lane' | 'items'>) {
   const { actions } = useBoardSession()
   const [isAsking, setAsking] = useState(false)
-  /** An agent may add to the lane while the question stands. */
+  /** Fixed for the question: agents may add to the lane. */
   const [asked, setAsked] = useState(items)
   const count = asked.length
   const label = `Clear ${LANE_LABELS[lane]}`

@@ -13,7 +13,7 @@ export interface ReviewProofCardProps {
   onRevise: () => void
   onReviewAndApprove: () => void
   verifyChatBusy?: boolean
-  /** The task has a fresh review ticket: the next press accepts. */
+  /** A fresh review ticket exists: the next press accepts. */
   acceptReady: boolean
   verifyError?: string
 }

@@ -73,7 +73,7 @@ export function ReviewStateBar({ lanes, total, chosen, onChoose }: ReviewStateBa
   )
 }
 
-/** Asked of the tool while the review is in view, and again when a task in it has changed. */
+/** Asks the tool while the review is in view, and again when a task in it has changed. */
 export function useReviewStates(
   isShown: boolean,
   waiting: readonly TaskBoardItem[],

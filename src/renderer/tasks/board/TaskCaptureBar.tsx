@@ -27,7 +27,7 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
   const projects = listed?.filter(({ path }) => path) ?? []
   const project = projects.find(({ id }) => id === (chosenId || activeId)) ?? projects[0]
 
-  /** The field is free for the next idea at once, and gets back one that couldn't be saved. */
+  /** Clears the field for the next idea at once, and puts back one that couldn't be saved. */
   function add(): void {
     if (!project || !text.trim()) return
     setText('')

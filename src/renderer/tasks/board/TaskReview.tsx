@@ -20,7 +20,7 @@ export function TaskReview({ item, proof }: { item: TaskBoardItem; proof: string
   useEffect(() => {
     bridge.getCareerXpSnapshot().then(
       snapshot => setCareerXp(snapshot.ok ? snapshot : undefined),
-      // The card is whole without it.
+      // The card needs no XP.
       () => {},
     )
   }, [bridge])

@@ -72,7 +72,7 @@ function Board() {
     () => (only ? { ...lanes, validate: lanes.validate.filter(({ key }) => only.has(key)) } : lanes),
     [lanes, only],
   )
-  // What is done waits for nobody.
+  // Done tasks don't count.
   const countOf = (name: Mode) =>
     MODES[name].lanes.reduce((sum, lane) => sum + (lane === 'done' ? 0 : lanes[lane].length), 0)
 
@@ -124,16 +124,16 @@ type ItemsByLane = Record<TaskBoardLane, TaskBoardItem[]>
 function Lanes({ mode, lanes, showsProject }: { mode: Mode; lanes: ItemsByLane; showsProject: boolean }) {
   const { lanes: ids, empty, hint } = MODES[mode]
   const hasFolder = useStore(useWorkbench().projects.state, ({ list }) => list?.some(({ path }) => path))
-  /** As it was then. */
+  /** As chosen. */
   const [chosen, setChosen] = useState<TaskBoardItem>()
   const items = ids.flatMap(lane => lanes[lane])
-  // What is done to a task often takes it out of these lanes. Until the person chooses another one it stays where it is:
-  // the next one would come under their pointer.
+  // An action often moves the task out of these lanes. It stays selected until the person chooses another one, which
+  // would otherwise come under their pointer.
   const selected =
     Object.values(lanes)
       .flat()
       .find(({ key }) => key === chosen?.key) ?? items[0]
-  // The same for a task that comes to the top later.
+  // Stays selected when others come above it.
   if (selected && selected.key !== chosen?.key) setChosen(selected)
   if (!selected && !hasFolder)
     return (

@@ -29,12 +29,12 @@ import { TaskReview } from './TaskReview'
 import { TaskThread } from './TaskThread'
 import './workArea.css'
 
-/** Somebody who only passes through the list starts no process. */
+/** Or passing through the list would start many processes. */
 const PAGE_DELAY_MS = 150
 
 interface WorkAreaProps {
   item: TaskBoardItem
-  /** It has been finished since the person chose it, or has gone to a lane that isn't in view. */
+  /** The task was finished since the person chose it, or moved to a lane out of view. */
   hasLeft: boolean
 }
 
@@ -114,7 +114,7 @@ export function WorkArea({ item, hasLeft }: WorkAreaProps) {
   )
 }
 
-/** In place of the buttons, so that a second press meets none. */
+/** Replaces the buttons, so that a second press does nothing. */
 function Outcome({ item: { key, lane } }: { item: TaskBoardItem }) {
   const operation = useBoardState(({ operations }) => operations[key])
   return (
@@ -203,7 +203,7 @@ function useWholeTask({ project: { path: projectPath }, task }: TaskBoardItem): 
     if (!projectPath) return
     let isWanted = true
     const timer = setTimeout(async () => {
-      // The projection has enough to go on with.
+      // The projection alone has enough.
       const answer = await bridge.readTaskPage({ projectPath, taskId }).catch(() => undefined)
       if (isWanted && answer?.ok) setRead({ version, page: answer.page })
     }, PAGE_DELAY_MS)

@@ -1,4 +1,4 @@
-/** All that the parts of the board work with. It is made when the view opens, and ends with it. */
+/** What the parts of the board share. It is made when the view opens, and ends with it. */
 import { createContext, useContext } from 'react'
 import { useStore } from 'zustand'
 import type { Workbench } from '../../frame'

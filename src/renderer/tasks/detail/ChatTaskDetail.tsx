@@ -20,7 +20,7 @@ export function ChatTaskDetail({ projectPath, taskId }: { projectPath: string; t
   )
 }
 
-/** One for each load, so that a late answer finds nobody to show it. */
+/** Each load has its own, so that a late answer shows nowhere. */
 function Loaded({
   projectPath,
   taskId,

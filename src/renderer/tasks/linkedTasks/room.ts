@@ -13,7 +13,7 @@ export interface RoomNeeds {
 
 export type Room = NonNullable<ReturnType<typeof roomOf>>
 
-/** Nothing for a chat that is no member's, or whose project has no folder. */
+/** Undefined unless it is a member's chat, in a project with a folder. */
 export function roomOf({ bridge, chats, projects }: RoomNeeds, projectId: string, threadId: string) {
   const known = chats.state.getState
   const member = known().contextByThread[threadId]?.teamMember
@@ -23,7 +23,7 @@ export function roomOf({ bridge, chats, projects }: RoomNeeds, projectId: string
   const ledger = () => known().contextByThread[threadId]?.linkedTasks ?? []
   const summary = () => known().threadsByProject[projectId]?.find(({ id }) => id === threadId)
 
-  /** Each has the time of its message, so that a full ledger makes room for the newest. */
+  /** One message at a time, to date its tasks: a full ledger keeps the newest. */
   function toldOf(): LinkedTaskState[] {
     const source = {
       owner: member,
@@ -39,15 +39,15 @@ export function roomOf({ bridge, chats, projects }: RoomNeeds, projectId: string
   }
 
   /**
-   * Takes in what the messages tell of and what the project knows. That is saved when it is news, unless another window
-   * works in the room: it does the same after its next turn.
+   * Takes in tasks from the messages and their state from the project. Saves any news, unless another window works in
+   * the room: it does the same after its next turn.
    */
   const refreshLedger = async (): Promise<LinkedTaskState[]> => {
     const told = toldOf()
     if (told.length + ledger().length === 0) return []
-    // Without the project's tasks the links are kept as they were last seen.
+    // Without the project's tasks, the links stay as they are.
     const read = await bridge.readTaskProjection?.(projectPath).catch(() => undefined)
-    // The ledger has the last word: an old "Task created" must not open a task that has ended since.
+    // The ledger wins: an old "Task created" must not open a task that has ended since.
     const linkedTasks = refreshTeamHubLinkedTasks(
       mergeTeamHubLinkedTasks(told, ledger()),
       read?.projection?.tasks,
@@ -57,7 +57,7 @@ export function roomOf({ bridge, chats, projects }: RoomNeeds, projectId: string
     const isOurs = context && windowStateByThread[threadId]?.editable !== false
     if (!isOurs || JSON.stringify(linkedTasks) === JSON.stringify(ledger())) return linkedTasks
     chats.state.setState({ contextByThread: { ...contextByThread, [threadId]: { ...context, linkedTasks } } })
-    // A save that fails tells of it itself.
+    // A failed save reports itself.
     await chats.persistThread(projectId, threadId).catch(() => {})
     return linkedTasks
   }

@@ -82,7 +82,7 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
     return said
   }
 
-  /** It runs on the room's engine. */
+  /** Uses the room's engine. */
   async function beginTurn(room: Room, task: LinkedTaskState, words: string): Promise<void> {
     const { projectId, projectPath, member } = room
     const { backend, ...models } = engineOf(known(), room.threadId)
@@ -105,7 +105,7 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
     { reason, isClaimed }: { reason: string; isClaimed: boolean },
   ): Promise<string> {
     const note = 'Background start failed. Answered in the member room instead.'
-    // The person gets their answer whatever becomes of these.
+    // The person gets an answer even if these fail.
     void Promise.allSettled([
       bridge.recordLinkedTaskStartFailure?.({ stage: 'claim', reason }),
       isClaimed && bridge.stopTask?.({ ...addressOf(room, task), note, actor: room.member }),
@@ -126,7 +126,7 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
     return answer(message, lines.filter(Boolean).join('\n\n'), { kind: 'task_status' })
   }
 
-  /** The task keeps the direction, and a turn that works on it hears it at once. */
+  /** Notes the words on the task, and tells them to its running turn at once. */
   const steer: Order = async (room, task, message) => {
     const { text } = message
     const taskContext = addressOf(room, task)
@@ -145,7 +145,7 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
     reply: string,
     meta?: RoomMessageMeta,
   ) {
-    // What tells of a task's own chat is looked for by its origin.
+    // Messages about a task's chat are found by this origin.
     const origin = meta?.threadId ? ({ origin: 'task' } as const) : {}
     const rows = [rowOf('user', text), { ...rowOf('assistant', reply), ...origin, meta }]
     await chats.editMessages(projectId, threadId, messages => [...messages, ...rows])
@@ -163,7 +163,7 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
     const room = roomOf(needs, projectId, threadId)
     if (room && options.asTask) return create(room, message)
     const isPlainTalk = attachments.length === 0 && !options.modelText && !options.taskContext
-    // In a task's own chat the words are for its worker. Behind a running turn they wait, and come here again.
+    // In a task's own chat the words are for its worker. During a turn they wait, and come here again.
     if (!room || !isPlainTalk || isTaskChat(threadId) || known().runningThreads.has(threadId)) return
     for (const [resolve, carryOut] of orders) {
       const task = resolve(text, room.ledger())
@@ -174,7 +174,7 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
 
 const isTaskChat = (threadId = '') => threadId.startsWith('task_')
 
-/** A thread that a member's words have named may be anything. */
+/** A member's words may name any thread. */
 const chatOf = ({ projectId }: Room, { threadId, taskId }: LinkedTaskState): string =>
   threadId && isTaskChat(threadId) ? threadId : taskThreadId(projectId, taskId)
 

@@ -11,7 +11,7 @@ import type { SendToTaskChat } from './taskChats'
 const actor = 'human'
 const WITHOUT_AUTO_ACCEPT = { skipAutoAccept: true }
 const TAKEN = new Set(['claimed', 'doing', 'in-progress', 'active', 'working'])
-/** Each is a process of the tool, and a lane can hold thousands of tasks. */
+/** Each stop is a process, and a lane can hold thousands of tasks. */
 const STOPS_AT_ONCE = 8
 
 export interface ActionNeeds extends Omit<BoardNeeds, 'projects'> {
@@ -117,7 +117,7 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
     })
   }
 
-  /** Accepts what waits for review, and hands in anything else. */
+  /** Accepts a task in review, and hands in any other. */
   async function completeTaskFromBoard(item: TaskBoardItem, proof: string): Promise<void> {
     if (!canActOn(board, item)) return
     const { ok, reason } = taskProofState(proof)
@@ -204,7 +204,7 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
           task = claim.task ?? task
         }
         const note = `Get it done: ${owner} should run this task now and return proof for Review.`
-        // The chat says the same, and starts the work.
+        // The chat says the same, so it may fail.
         await bridge.noteTask?.({ ...address, taskId: task.id, actor: owner, note }).catch(() => {})
         await sendToChat({ ...item, task }, getItDoneMessage(owner), 'get_it_done', owner)
         await refreshAfter(item.project.id, 'Task started', WITHOUT_AUTO_ACCEPT)
@@ -213,7 +213,7 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
     })
   }
 
-  /** Which of its requests the tool takes depends on the task's state; one is enough. */
+  /** The task's state decides which request the tool takes; one is enough. */
   const deferToNextCycle = (item: TaskBoardItem): Promise<void> =>
     run(item, {
       progress: ref => `Deferring ${ref}`,
@@ -242,8 +242,8 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
     })
 
   /**
-   * Those of them that are still in the lane; the person was asked about no other. They leave the board at once, and one
-   * that can't be stopped comes back with the refresh.
+   * Stops those of the asked tasks that are still in the lane. They leave the board at once; if one can't be stopped,
+   * the refresh brings it back.
    */
   async function clearTaskLane(lane: TaskBoardLane, asked: readonly TaskBoardItem[]): Promise<void> {
     const waiting = boardItems(board.state.getState()).filter(
@@ -266,7 +266,7 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
             bridge.stopTask?.({ ...address, note: 'Cleared from Plan.', actor }),
           )
           takeProjection(item.project.id, projection)
-          // That projection still has those whose turn hasn't come.
+          // The projection still has tasks to be stopped later.
           dispatch({ type: 'tasksCleared', removedByProject })
           return { outcome: `Cleared ${ref}` }
         },

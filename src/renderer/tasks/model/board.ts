@@ -68,11 +68,11 @@ export function createTaskBoard({ bridge, projects, policy, onProjectChanged, no
       const notice = skipAutoAccept ? undefined : await autoAcceptCertifiedTasks(allPaths())
       if (notice?.accepted && isLatest()) await refreshTaskBoard({ skipAutoAccept: true })
     }
-    // The latest ends the loading whoever began it, or a quiet refresh would leave the mark for good.
+    // The latest attempt always ends the loading, or a quiet refresh would leave the mark for good.
     dispatch({ type: 'refreshFinished', attempt, clearLoading: isLatest() })
   }
 
-  /** The change itself is made. That the board can't show it is another failure, which is answered. */
+  /** Answers a failed refresh as an error of its own: the change itself is made. */
   async function refreshAfter(projectId: string, change: string, options?: { skipAutoAccept: boolean }) {
     await refreshTaskBoard(options)
     const error = state.getState().rows.find(({ project }) => project.id === projectId)?.error
@@ -165,9 +165,9 @@ export function createTaskBoard({ bridge, projects, policy, onProjectChanged, no
 }
 
 interface AutoAcceptOptions {
-  /** Also while the switch is off. */
+  /** Even while the switch is off. */
   force?: boolean
-  /** Also when nothing was accepted. */
+  /** Even if nothing was accepted. */
   announce?: boolean
   source?: string
 }

@@ -46,17 +46,17 @@ export interface RowOperation {
 /** The records are by review key. */
 export interface BoardState {
   rows: TaskBoardRow[]
-  /** Fresher than the rows, until the next refresh. */
+  /** Newer than `rows`, until the next refresh. */
   overrides: Record<string, TaskProjectionTask>
   isLoading: boolean
-  /** Each the attempt that is running, or 0. */
+  /** These hold the running attempt, or 0. */
   refreshing: number
   approving: number
   creating: number
   notice?: AutoAcceptNotice
   error: string
   operations: Record<string, RowOperation>
-  /** For a task that has left the lanes in view. */
+  /** Of a task that has left the lanes in view. */
   lastOutcome?: RowOperation
   tickets: Record<string, ReviewTicket>
   reviewErrors: Record<string, string>
@@ -155,7 +155,7 @@ function withoutTasks(row: TaskBoardRow, ids: Set<string> | undefined): TaskBoar
 
 export const reviewKey = (projectId: string, taskId: string): string => `${projectId}:${taskId}`
 
-/** What has moved last comes first. */
+/** The tasks moved last come first. */
 export function boardItems({ rows, overrides }: Pick<BoardState, 'rows' | 'overrides'>): TaskBoardItem[] {
   const items = new Map<string, TaskBoardItem>()
   for (const { project, projection } of rows)
@@ -168,7 +168,7 @@ export function boardItems({ rows, overrides }: Pick<BoardState, 'rows' | 'overr
   return [...items.values()].sort((one, other) => taskMovedAt(other.task) - taskMovedAt(one.task))
 }
 
-/** Notes don't age a ticket, as the review itself writes some. Work that was handed in or sent back since does. */
+/** Notes don't end a ticket, as the review itself writes some. Handing work in or sending it back does. */
 export function isFreshTicket(
   ticket: ReviewTicket | undefined,
   task: TaskProjectionTask,

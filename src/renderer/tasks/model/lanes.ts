@@ -27,7 +27,7 @@ export function laneForTask(task: TaskProjectionTask): TaskBoardLane {
   const isMarked = (words: Set<string>) => words.has(normalized(task.tag)) || words.has(stage)
 
   if (isStoppedByPerson(task)) return 'done'
-  // Whoever holds a mere idea has nothing to work on yet.
+  // A claimed idea is still only an idea.
   if (status === 'claimed' && CAPTURE_WORDS.has(stage)) return 'capture'
   if (WORKING.has(status)) return 'doing'
   if (status === 'claimed') return PLAN_WORDS.has(stage) ? 'plan' : 'doing'

@@ -3,7 +3,7 @@ import type { TaskPageContract, TaskProjectionTask } from '../../../types'
 
 const PAGE_COMMANDS = ['page', 'step', 'chat', 'review_chat', 'human_accept']
 
-/** A projection shortens a task, and its page has all of it. What the page leaves out stays as it is known. */
+/** The projection shortens tasks; a page has all of one. Fields that the page lacks stay as known. */
 export function mergeTaskPage(known: TaskProjectionTask, page: TaskPageContract): TaskProjectionTask {
   const paged = page.task ?? {}
   const stage =

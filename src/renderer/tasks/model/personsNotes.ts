@@ -3,8 +3,8 @@ import { listOf } from '../../../lib/base/json/fields'
 import type { TaskMessage } from '../../../types'
 
 /**
- * What people have written to a task: its title is only the beginning of what was asked. `known` is what the board has of
- * them, which may lack the older ones.
+ * What people have written to a task: its title is only the beginning of what was asked. `known` has the board's notes,
+ * which may lack older ones.
  */
 export async function personsNotes(
   bridge: Partial<Pick<Bridge, 'readTaskDetail'>>,

@@ -6,7 +6,7 @@ import { onWrittenElsewhere, windowStorage } from '../../windowStorage'
 
 const KEY = 'tarquen:task-policy:v1'
 
-/** The first of each holds until the person chooses. */
+/** The first choices are the defaults. */
 export const POLICY_CHOICES = {
   driver: ['Nuvro', 'Codex', 'Claude'],
   reviewer: ['No reviewer', 'Codex review', 'Council'],
@@ -25,7 +25,7 @@ export function createPolicy(storage: Pick<typeof windowStorage, 'read' | 'write
   const policy = createStore(() => readPolicy(storage))
   policy.subscribe(choices => {
     const text = JSON.stringify(choices)
-    // What another window has written isn't ours to write again: by now it may have written something newer.
+    // Don't write back what another window has written: by now it may have written something newer.
     if (text !== storage.read(KEY)) storage.write(KEY, text)
   })
   // What was switched off in one window must not go on in another, nor come back with its next change.

@@ -35,7 +35,7 @@ export function buildTaskChatPrompt(
     fact('driver', policy.driver),
     fact('reviewer', policy.reviewer),
     fact('timebox', policy.timebox),
-    // Whoever says "Get it done" wants no more shaping.
+    // "Get it done" asks for no more shaping.
     !isToBeDone && automationPolicyText('manual'),
     'Use this same task chat as the working room. Update the task DB as state changes with `nuvro task say`, `nuvro task claim`, `nuvro task ready --proof`, and request approval only when proof is real.',
     'Work the task directly. Validate with concrete proof before claiming it is done.',

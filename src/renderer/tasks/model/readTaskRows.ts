@@ -11,7 +11,7 @@ export async function readTaskRows(
   projects: readonly TaskBoardRow['project'][],
 ): Promise<TaskBoardRow[]> {
   const [discovered, ...rows] = await Promise.all([
-    // The person's own projects don't depend on it.
+    // The person's projects are read anyway.
     bridge.discoverTaskProjections?.().catch(() => undefined),
     ...projects.filter(({ path }) => path).map(project => readTaskRow(bridge, project)),
   ])

@@ -1,4 +1,4 @@
-/** The states of a review are the command-line tool's: it names them, and says which tasks are in each. */
+/** The command-line tool names the states of a review, and says which tasks are in each. */
 import type { Bridge } from '../../../../bridge/page'
 import { type Fields, firstText, hasText, listOf, recordOf, textOf } from '../../../lib/base/json/fields'
 import type { TaskCapabilities } from '../../../types'
@@ -49,13 +49,13 @@ export function reviewCapabilityLanes(
   })
 }
 
-/** Each read starts the tool, so projects take turns, and the rest are left out once nobody waits for them. */
+/** Each read starts the tool, so projects take turns. Once `isWanted` is false, the rest are left out. */
 export async function readReviewStates(
   bridge: Pick<Bridge, 'readTaskQueue'>,
   projects: readonly TaskBoardRow['project'][],
   isWanted: () => boolean,
 ): Promise<ReviewStates> {
-  // Without the tool's word the review is one list.
+  // Without an answer, the review is a single list.
   const read = (projectPath: string, reviewState?: string) =>
     bridge.readTaskQueue({ projectPath, reviewState }).catch(() => undefined)
   const keysByLane: ReviewStates['keysByLane'] = {}

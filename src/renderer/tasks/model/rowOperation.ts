@@ -14,13 +14,13 @@ export interface Operation {
   progress: (ref: string) => string
   /** For a failure without words of its own. */
   failure: string
-  /** The stem of the action's events in the log, and what they all carry. */
+  /** The stem of the action's log events, and their shared fields. */
   event?: string
   fields?: UxFields
-  /** It leaves the view's error line alone. */
+  /** Leaves the view's error line alone. */
   isQuiet?: boolean
   onFailure?(message: string): void
-  /** Answers the outcome, and what the log should know of it. */
+  /** Answers the outcome, and fields for the log. */
   work(address: TaskAddress, ref: string): Promise<{ outcome: string; fields?: UxFields }>
 }
 
@@ -52,7 +52,7 @@ export async function runRowOperation(
   }
 }
 
-/** The answer of a request that went through. A refusal is thrown. */
+/** The answer of a granted request. Throws a refusal. */
 export async function granted<Answer extends { ok: boolean; error?: string }>(
   asked: Promise<Answer> | undefined,
   fallback = '',

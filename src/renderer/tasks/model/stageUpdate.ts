@@ -21,7 +21,7 @@ export interface TaskStageUpdate {
 
 export const STAGE_UPDATE_REQUEST = `End your reply with a line ${MARKER}, and below it one "key: value" line each for stage (${STAGES.join(', ')}), confidence (0 to 1), summary, owner, goal, exit, proof_needed, first_move and, if there is one, blocker.`
 
-/** Engines like to make a list of them, and to stress the keys. */
+/** Engines like to list the fields, and to stress the keys. */
 const FIELD = /^(?:(?:[-*+>]|\d+[.)])\s+)*["*`_]*([a-z]+(?:[ _][a-z]+)*)["*`_]*\s*:(?:\*+|[`_]+)?\s*(\S.*)$/i
 
 export function parseTaskStageUpdate(text: string): TaskStageUpdate | null {

@@ -1,4 +1,4 @@
-/** The way from the board into a task's chat. It opens beside the board, so that a review's ticket outlives the visit. */
+/** Opens a task's chat from the board, and beside it, so that a review's ticket outlives the visit. */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Backend } from '../../../types'
 import { deskThreadsOf } from '../../chat/desks'
@@ -30,7 +30,7 @@ export function createTaskChats(workbench: Workbench, policy: StoreApi<Execution
   const { chats, panels, projects } = workbench
 
   async function showChat({ project, task }: TaskBoardItem) {
-    // A chat works in a project of the list, and a folder that was only found isn't one.
+    // Chats need a project of the list, and a folder with tasks may not be one.
     if (!projects.find(project.id))
       throw new Error(`Add ${project.name} to your projects to work on its tasks.`)
     const chat = await deskThreadsOf(workbench).ensureTaskThread(project.id, {

@@ -44,7 +44,7 @@ export function taskNextMoveLine(task: TaskProjectionTask): string {
   }
 }
 
-/** The same move for somebody who has never heard of gates, owners and verifiers. */
+/** The next move, without words such as gate, owner and verifier. */
 export function plainMoveLine(task: TaskProjectionTask): string {
   if (isStoppedByPerson(task)) return 'You stopped it. There is nothing left for you to do.'
   const needs = humanNeedsForTask(task)

@@ -66,7 +66,7 @@ export function createVerification({ board, startReviewChat, sendToChat }: Verif
       if (prompt) await sendToChat(item, contractVerificationMessage(prompt), 'verify')
       else fail('Fresh verification chat did not start. Try again before accepting proof.')
     } catch (error) {
-      // Nobody was asked to check, so the gate must not read as passed.
+      // Nobody checks the proof, so the ticket must go.
       board.dispatch({ type: 'ticketDropped', key: item.key })
       fail(messageOf(error, 'Fresh verification chat did not start.'))
     } finally {

@@ -2,7 +2,7 @@ import './runs.css'
 
 export type Tone = 'success' | 'warning' | 'working' | 'accent' | 'muted'
 
-/** A state as a colour. With a label it names the state itself; without one, the words beside it do. */
+/** A state as a colour. Without a label, the words beside it have to name the state. */
 export const ToneDot = ({ tone, label }: { tone: Tone; label?: string }) => (
   <span
     className="tasks-dot"

@@ -15,7 +15,7 @@ interface Scene {
   clock: { ms: number }
 }
 
-/** What happens while the worker runs. It may answer a program that runs in the worker's place. */
+/** Runs beside the worker. An answer is run as a program in its place. */
 type Meanwhile = (scene: Scene) => unknown
 
 function withRepository(meanwhile: Meanwhile = () => {}) {

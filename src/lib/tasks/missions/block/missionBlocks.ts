@@ -1,6 +1,6 @@
 /**
- * A mission block is a short run, started from a document, that reads the project and answers a plan. A project has one at
- * a time. The document hears nothing of it but by asking for its receipt.
+ * A mission block is a short run, started from a document, that reads the project and answers a plan. A project has one
+ * at a time. The document has to ask for its receipt.
  */
 import { resolve } from 'node:path'
 import type { MissionBlockResult, Project } from '../../../../types'
@@ -35,7 +35,7 @@ export function createMissionBlocks(needs: MissionBlocksNeeds) {
   const { env, askClaude, runGit, safeProjectPathAsync, readProjectsAsync } = needs
   const { now = Date.now } = needs
   const planner = createPlanner({ env, askClaude })
-  /** The receipt of each project's run, as it stands. */
+  /** The current receipt of each project's run. */
   const running = new Map<string, MissionBlockReceipt>()
   const isoNow = () => new Date(now()).toISOString()
 
@@ -73,7 +73,7 @@ export function createMissionBlocks(needs: MissionBlocksNeeds) {
     await runMissionBlockOnce({ runGit, planner, now }, { root, prompt, context, report })
       .then(report)
       .catch(error => report({ ...stopped(messageOf(error)), finishedAt: isoNow() }))
-      // Nothing can be written. The document gives up on a receipt that has stopped changing.
+      // If nothing can be written, the document gives up on the unchanged receipt.
       .catch(() => {})
     running.delete(root)
   }

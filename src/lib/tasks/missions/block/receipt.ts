@@ -1,4 +1,4 @@
-/** The receipt of a mission block: the one thing that such a run leaves behind, and what the document polls. */
+/** The receipt of a mission block: all that the run leaves behind, and what the document polls. */
 import { join } from 'node:path'
 import type { MissionBlockResult } from '../../../../types'
 import { runsFolder } from '../../../projects/runsFolder'
@@ -26,7 +26,7 @@ export interface MissionBlockReceipt extends MissionBlockResult {
   agent?: { status: number | null; stderrTail: string }
 }
 
-/** A record in it replaces the whole record of that name. */
+/** Records in it are replaced as a whole, not merged. */
 export type ReceiptPatch = Partial<MissionBlockReceipt>
 
 export const missionBlockReceiptPath = (root: string, runId: string): string =>

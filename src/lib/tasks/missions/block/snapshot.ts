@@ -5,7 +5,7 @@ import type { GitResult } from '../../../base/process/git'
 
 export type RunGit = (cwd: string, args: string[], timeoutMs: number) => Promise<GitResult>
 
-/** Whether nothing is left of it, on the disk or in the repository's list. */
+/** True when nothing is left on the disk and in the repository's list. */
 export async function removeSnapshot(git: RunGit, root: string, snapshot: string): Promise<boolean> {
   const removal = await git(root, ['worktree', 'remove', '--force', snapshot], 30_000)
   const isUnregistered = removal.ok || (await isUnlisted(git, root, snapshot))
@@ -22,7 +22,7 @@ async function isUnlisted(git: RunGit, root: string, snapshot: string): Promise<
   return ok && !(await Promise.all(listed)).includes(await canonical(snapshot))
 }
 
-/** Also of a path that has gone: on a Mac the temporary folder lies behind a link. */
+/** Works for removed paths, too: on a Mac the temporary folder lies behind a link. */
 const canonical = (path: string): Promise<string> =>
   realpath(path)
     .catch(async () => join(await realpath(dirname(path)), basename(path)))

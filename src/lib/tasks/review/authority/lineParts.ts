@@ -7,7 +7,7 @@ type Value = string | boolean | null | undefined
 
 export const lineOf = (...parts: (string | false | undefined)[]): string => joinParts(parts, '; ')
 
-/** In the order given. What is empty or unknown is left out; `false` is told. */
+/** In the given order, without empty and unknown values; `false` stays. */
 export const pairs = (values: Record<string, Value>): string =>
   lineOf(...Object.entries(values).map(([key, value]) => (value ?? '') !== '' && `${key}=${value}`))
 

@@ -79,7 +79,7 @@ export type AuthorityLine = (
   status: CompanyShapeStatus | null | undefined,
 ) => string
 
-/** A line that is empty unless there is a packet and it speaks of the item's task. */
+/** The line is empty without a packet, and for items of other tasks. */
 export const forTrackedTask =
   (lineOf: (packet: Packet) => string): AuthorityLine =>
   (item, status) =>
