@@ -63,7 +63,7 @@ export function assembleTeamHub({ application, launch, projects, security, windo
   })
   const watchdog = resume.start()
   windows.accompany({
-    // The first window stands before the resume has been tried.
+    // The first window opens before the resume was tried.
     firstLoaded: ({ webContents: page }) =>
       void watchdog.attempted.then(async () => {
         const folder = !page.isDestroyed() && resume.takeDeferredFolder()

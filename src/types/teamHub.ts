@@ -10,7 +10,7 @@ export interface TeamHubLoopControlState {
   updatedBy?: string | null
   controlPath?: string
   receiptPath?: string
-  /** By the line of the goal, until when it rests, in milliseconds since the epoch. */
+  /** When each goal's rest ends, in milliseconds since the epoch, by goal line. */
   restingGoals?: Record<string, number>
   error?: string
 }
@@ -29,7 +29,7 @@ export interface TeamHubLaunchAgentStatus {
   intervalMinutes?: number
   limit?: number
   runAtLoad?: boolean
-  /** Timers of members that nobody needs any more. */
+  /** Timers of workers that nobody needs any more. */
   staleWorkerLaunchAgents?: unknown[]
   staleWorkerLaunchAgentCount?: number
   staleWorkerLaunchAgentCountBefore?: number
@@ -85,7 +85,7 @@ export interface TeamScoreboard {
   failed: number
   /** Only what the person accepted by hand. */
   accepted: number
-  /** There was more than was counted. */
+  /** Some lines weren't counted. */
   scanCapped: boolean
   members: TeamScoreboardMemberCount[]
 }

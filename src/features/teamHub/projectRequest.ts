@@ -13,16 +13,16 @@ export interface ProjectRequestNeeds {
 }
 
 interface Rules<Empty> {
-  /** What the person must just have agreed to. */
+  /** The person must just have agreed to this. */
   scope?: AutonomyPolicyScope
-  /** The fields that a refusal has too, so that a view needn't ask whether they are there. */
+  /** Fields for refusals, too, so that a view needn't ask whether they are there. */
   empty?: Empty
 }
 
 export type InProject = ReturnType<typeof createProjectRequest>
 
 export function createProjectRequest(needs: ProjectRequestNeeds) {
-  /** The sender first, then the confirmation, which is used up by this, then the project. */
+  /** Checks the sender, then the confirmation, which can be used once, then the project. */
   return async function inProject<Answer, Empty extends object = object>(
     payload: unknown,
     message: PageMessage,

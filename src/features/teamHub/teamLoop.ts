@@ -57,7 +57,7 @@ export function teamLoopFeature({
     ),
   )
 
-  // This one goes on unwatched, so even a dry run needs the person's word.
+  // This run goes on unwatched, so even a dry run needs a confirmation.
   bridge.handle('startTeamHubLoopDuration', (payload, message) =>
     inProject(payload, message, CONFIRMED, root => durationRuns.startTeamHubDurationRun(root, payload)),
   )

@@ -3,9 +3,9 @@ import { join, resolve } from 'node:path'
 
 /** How long a pass starts new work. The last piece may take 75 seconds more. */
 export const PASS_BUDGET_MS = 150_000
-/** So that whoever waits for a pass doesn't end it in the middle. It fits into a four-minute interval. */
+/** Long enough not to end a pass in the middle. It fits into a four-minute interval. */
 export const PASS_TIMEOUT_MS = 230_000
-/** The variable that says when a pass was asked for: a stop may come while its process still loads. */
+/** The variable for the time of a pass's request: a stop may come while its process still loads. */
 export const PASS_STARTED_AT = 'TEAM_HUB_LOOP_PASS_STARTED_AT'
 
 export const teamHubLoopControlPath = (root: string): string =>

@@ -46,7 +46,7 @@ export function createLoopState({ home, queueFileOperation, now = Date.now }: Lo
   const file = loopStatePath(home)
   const write = (state: TarquenLoopState) => writeFileAtomic(file, JSON.stringify(state, null, 2))
   return {
-    /** Null when there is none that can be read: then no loop comes back. */
+    /** Null when no state can be read: then no loop comes back. */
     async readTarquenLoopState(): Promise<TarquenLoopState | null> {
       const state = jsonOf(await readTextOrEmpty(file))
       return isRecord(state) ? (state as unknown as TarquenLoopState) : null
@@ -56,7 +56,7 @@ export function createLoopState({ home, queueFileOperation, now = Date.now }: Lo
     writeTarquenLoopState: (state: TarquenLoopState): Promise<void> =>
       queueFileOperation(file, () => write(state)),
 
-    /** Where a full disk takes no other state, the old one goes: it would bring back a loop that was stopped. */
+    /** If a full disk refuses the write, the file goes: it would bring back a loop that was stopped. */
     clearTarquenLoopState: (why: Partial<StoppedLoop> = {}): Promise<void> =>
       queueFileOperation(file, () =>
         write({ on: false, updatedAt: new Date(now()).toISOString(), ...why }).catch(() => rm(file)),

@@ -1,4 +1,4 @@
-/** What a window needs of the hub at every send, without the weight of its model. All of it is pure. */
+/** What a window needs of the hub at every send, without its heavy model. All of it is pure. */
 export * from './commands/classifyCommand'
 export * from './commands/gmRouting'
 export * from './commands/taskCapture'

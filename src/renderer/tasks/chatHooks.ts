@@ -12,7 +12,7 @@ export function taskChatHooks(needs: RoomNeeds, onTasksChanged: (projectId: stri
 
     async turnSaved({ projectId, threadId, taskContext, text }) {
       if (!taskContext) return void (await roomOf(needs, projectId, threadId)?.refreshLedger())
-      // An order is no note for this task.
+      // Then the text is only a code word.
       const note = isOrderAfterAll(text) ? '' : text.trim().slice(0, 4000)
       const engine = engineDisplayLabel(chats.state.getState().backendByThread[threadId] ?? 'nuvro')
       // The name of an actor has no blanks.

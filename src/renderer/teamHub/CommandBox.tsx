@@ -21,8 +21,8 @@ import { teamPanelOf } from './state/teamPanel'
 import type { Hub } from './useHub'
 
 /**
- * One line for the Commander, for the selected member, or on the task at hand. Below it, what the last action came to.
- * Of the member and the Commander's chat, the one that was opened last is spoken to.
+ * One line for the Commander, for the selected member, or on the task at hand, and below it the last notice. If a
+ * member is selected and the Commander's chat is open, the one opened last gets the line.
  */
 export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimRow }) {
   const workbench = useWorkbench()
@@ -41,7 +41,7 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
   const member = showsCommander ? undefined : selected?.member
   const invitation = showsCommander ? 'Talk to Commander' : 'Drop a goal, a task or a decision'
   const commander = commanderOf(workbench)
-  // Its question stands in the chat below.
+  // The worker's question is shown below.
   const isAnswer = showsCommander && !isAuthority(text) && commander.isAnswer(text, hub.project, tasks)
   const judged = !isAnswer && isVerdict(text) ? packetMeantBy(text, hub.model, selected?.actorId) : undefined
   const judgedTask = taskMeantBy(judged, projection)
@@ -51,7 +51,7 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
 
   async function send(event: FormEvent): Promise<void> {
     event.preventDefault()
-    // The box is free for the next words at once, and gets back those that couldn't be saved.
+    // Clears the box for the next words at once, and puts back those that couldn't be saved.
     panel.setCommandText('')
     if (isForCommander) {
       panel.setShowsCommander(true)
@@ -72,7 +72,7 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
             value={text}
             onChange={({ target }) => {
               panel.setCommandText(target.value)
-              // The line below now tells where the new words are headed.
+              // Or it would hide the line that tells who gets the words.
               if (!isBusy) panel.setCommandNotice(null)
             }}
           />

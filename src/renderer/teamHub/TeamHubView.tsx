@@ -1,6 +1,6 @@
 /**
- * The screen of the whole team. At the left, who does what; at the right, the day so far, or the member who is selected.
- * What is seldom needed is folded away below the members.
+ * The screen of the whole team. At the left, who does what; at the right, the day so far, or the selected member.
+ * Rarely needed things are folded away below the members.
  */
 
 import { Users, X } from 'lucide-react'

@@ -75,7 +75,7 @@ export function useHub(project: Project) {
   return { project, team: known.teamByProject[id], model, rows, signals, openRuns }
 }
 
-/** The name of the work tells more than these. */
+/** The title tells more than these lines. */
 const saysNothing = (line: string) => line === NO_VALIDATION || /^Last event: \w+\.?$/.test(line)
 
 /** Chats that are answering, and messages that wait for that to end. A task's chat is in the model as its task. */
@@ -86,7 +86,7 @@ function useChatRuns(projectId: string): TeamHubRunInput[] {
   return useMemo(() => {
     const { threadsByProject, runStarts } = state.getState()
     return (threadsByProject[projectId] ?? []).flatMap(({ id, title, backend, nuvroContext }) => {
-      // Without a reply that will end, what waits there is the person's to send, and no work.
+      // Messages queued without a running reply are for the person to send, and no work.
       if (id.startsWith('task_') || !running.has(id)) return []
       const chat = { threadId: id, title, projectId, backend, context: nuvroContext ?? undefined }
       const runs: TeamHubRunInput[] = [

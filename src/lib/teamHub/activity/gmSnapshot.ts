@@ -15,7 +15,7 @@ export const GM_SNAPSHOT_SCHEMA = 'tarquen.gm_snapshot.v1'
 
 const FEED_ITEMS = 60
 
-/** What is missing counts as empty. Rejects when a file is there and can't be read. */
+/** Missing files count as empty. Rejects when a file exists but can't be read. */
 export async function readGmSnapshot(
   root: string,
   { now = Date.now(), timeZone }: DayOptions = {},
@@ -37,7 +37,7 @@ export async function readGmSnapshot(
   }
 }
 
-/** Those who work come first. */
+/** Working members first. */
 async function readRoster(root: string, now: number): Promise<GmRosterMember[]> {
   const entries = await readdir(teamFolder(root), { withFileTypes: true }).catch(() => [])
   const members = await Promise.all(

@@ -14,7 +14,7 @@ export interface Ledgers {
   episodeText: string
 }
 
-/** Of each, as much of its end as a scan looks at. A missing file is empty; any other failure is one. */
+/** The end of each file, as far as a scan looks. A missing file is empty; any other failure rejects. */
 export async function readLedgers(root: string): Promise<Ledgers> {
   const [feedText, episodeText] = await Promise.all([
     readEnd(join(root, '.nuvro/state/tuskel-feed.jsonl')),
@@ -32,7 +32,7 @@ export function scanLedger(text: string): { entries: Fields[]; capped: boolean }
 
 const filledLines = (text: string) => text.split('\n').filter(line => line.trim())
 
-/** Reads ever more of the end, until that holds a line too many. Only that one can be cut, and it isn't scanned. */
+/** Reads until the text holds one line too many. Only that first one can be cut, and it isn't scanned. */
 async function readEnd(file: string): Promise<string> {
   const handle = await open(file).catch(ifMissing)
   if (!handle) return ''

@@ -35,7 +35,7 @@ const EMPTY_PULSE: TeamLoopPulse = {
   recentTicks: [],
 }
 
-/** A run of the loop; of an endless one, each of its ticks. */
+/** A run of the loop, or a tick of an endless run. */
 interface Run extends PassOutcome {
   finishedAt: string
   executedCount: number
@@ -58,7 +58,7 @@ export async function readTeamLoopPulse(
   const { kind, executedCount, fixCommand } = newest
   const age = Math.max(0, (now - Date.parse(newest.finishedAt)) / MINUTE_MS)
   const minutes = Math.floor(age)
-  // The receipt first: a launch agent has an interval of its own and leaves no loop state.
+  // The receipt first: launch agents have their own interval and leave no loop state.
   const intervalMinutes =
     newest.intervalMinutes ?? positive(loop.intervalMinutes) ?? EMPTY_PULSE.intervalMinutes
   const pulse: TeamLoopPulse = {
@@ -118,8 +118,8 @@ const isLoopLive = ({ on, projectPath, pid }: Fields, root: string): boolean =>
   sendSignal(Number(pid), 0)
 
 /**
- * Newest first. A name holds its time, and one that a failed or killed run left behind doesn't hide the others, nor do those
- * from a time when the clock was ahead.
+ * Newest first. Files are sorted by the time in their name. Damaged ones, and those from a time when the clock was
+ * ahead, don't hide the others.
  */
 async function readNewestRuns(folder: string, now: number): Promise<Run[]> {
   const latestName = `${RECEIPTS}${isoFileStamp(new Date(now))}.json`
@@ -136,7 +136,7 @@ async function readNewestRuns(folder: string, now: number): Promise<Run[]> {
 function runsOf(receipt: Fields): Run[] {
   const intervalMinutes = positive(receipt.intervalMinutes)
   const ticks = receipt.infinite === true ? listOf(receipt.ticks).filter(isRecord) : []
-  // Of a tick that was killed there is no summary.
+  // A tick that was killed has no summary.
   const passes = ticks.map(tick => ({
     executedCount: 0,
     runnableCount: 0,
@@ -149,7 +149,7 @@ function runsOf(receipt: Fields): Run[] {
     if (typeof pass.ok !== 'boolean' || Number.isNaN(Date.parse(finishedAt))) return []
     if (executedCount === null || runnableCount === null) return []
     const outcome = passOutcome(pass)
-    // The other one, which was at work, tells of itself.
+    // The pass that was at work leaves its own receipt.
     return outcome.kind === 'busy'
       ? []
       : { finishedAt, executedCount, runnableCount, intervalMinutes, ...outcome }

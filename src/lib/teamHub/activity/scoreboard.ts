@@ -20,18 +20,18 @@ const AGENT_ACCEPT_ACTORS = [
   'testhuman',
 ]
 
-/** Only in these has a worker run: the other kinds are plans, gates and notes. */
+/** Only these come from a worker's run: the others are plans, gates and notes. */
 const TICK_KINDS: readonly unknown[] = ['result', 'failed', 'ask']
 
 export interface DayOptions {
   now?: number
-  /** The machine's own unless given. */
+  /** By default the machine's. */
   timeZone?: string
 }
 
 export type Tick = Fields & { kind: GmFeedItem['kind'] }
 
-/** Rejects when a file is there and can't be read. */
+/** Rejects when a file exists but can't be read. */
 export const readTeamScoreboard = async (root: string, options: DayOptions = {}): Promise<TeamScoreboard> =>
   computeTeamScoreboard({ ...(await readLedgers(root)), ...options })
 
@@ -70,7 +70,7 @@ const countsOf = (ticks: Tick[]) => ({
   failed: count(ticks, ({ kind }) => kind === 'failed'),
 })
 
-/** When people accepted work, on any day. A burst has the time of its head. */
+/** When people accepted work, on any day. A burst counts once. */
 function acceptTimes(episodes: Fields[]): number[] {
   const accepts = episodes
     .filter(({ schema, rl }) => schema === 'nuvro.task_episode.v1' && recordOf(rl).label === 'accepted')

@@ -1,19 +1,19 @@
 /** The forms in which the Commander reads and shortens what people and engines write. */
 import { collapseSpaces } from '../../base/text/plainText'
 
-/** On one line, and at most this long with the dots that mark a cut. */
+/** One line, cut to `limit` characters including the dots. */
 export function cut(text: unknown, limit = 220): string {
   const line = collapseSpaces(text)
   return line.length > limit ? `${line.slice(0, limit - 3).trimEnd()}...` : line
 }
 
-/** The same, without the word that the cut may have broken. */
+/** Like `cut`, but leaves out a word that was cut. */
 export function cutAtWord(text: unknown, limit: number): string {
   const line = collapseSpaces(text)
   return line.length > limit ? `${line.slice(0, limit - 3).replace(/ \S*$/, '')}...` : line
 }
 
-/** A typed line as whole-line commands are matched against it. */
+/** The form of a typed line that command patterns match. */
 export const commandForm = (text: string): string =>
   collapseSpaces(text)
     .toLowerCase()

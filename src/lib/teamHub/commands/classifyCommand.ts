@@ -32,7 +32,7 @@ function verdictOnWords(text: string, context: TeamHubCommandContext): Verdict {
   const note = (label: string, confidence: number) =>
     verdict('steering_note', label, 'member_room', confidence)
 
-  // The first that applies wins: "this is not working" corrects, it reports no bug.
+  // The first match wins: "this is not working" is a correction and no bug report.
   const rules: [applies: boolean, Verdict][] = [
     [has(words.TASTE), verdict('taste_correction', 'Taste correction', 'proof', 0.82)],
     [has(words.PROOF, words.PROOF_ACTION), task('Task', 0.84)],

@@ -22,7 +22,7 @@ export function parseGmCommand(text: string, memberSlugs: readonly string[]): Gm
 export const isPersonDeskSend = (send: { teamMember?: string | null; mainView?: string }): boolean =>
   hasText(send.teamMember) || send.mainView === 'teamChat'
 
-/** At a member's desk the bare words mean that member. */
+/** At a member's desk, a bare "gm" is for them. */
 export function resolvePersonDeskGmRoute(
   route: GmRoute | null,
   text: string,
@@ -55,7 +55,7 @@ export function buildPersonDeskUnknownMemberReply(
 const SLEEP = /^(?:please )?(?:(?:stop|pause) (.+?)|put (.+?) to sleep)(?: (?:please|now))?$/
 const EVERYBODY = /^(?:everybody|everyone|all(?: of them)?|(?:(?:the|my|our) )?(?:whole )?team)$/
 
-/** Who is to stop working. Nothing for other lines, such as "pause ads" where no member has that name. */
+/** Whom to put to sleep. Undefined for other lines, such as "pause ads" if no member has that name. */
 export function parseSleepCommand<Member extends { slug: string; name: string }>(
   text: string,
   team: readonly Member[],

@@ -29,7 +29,7 @@ export function buildTeamHubTaskCapture(
   const rawInput = folded(text)
   const stated = parseTeamHubGoalCommand(rawInput)
   const command = stated?.goal ?? rawInput
-  // Code and lists live by their lines.
+  // Code and lists need their lines.
   const typed = text.trim().includes('\n') ? text.trim() : command
   const label = intent.label || 'Command'
   const isInspiration = intent.kind === 'inspiration'
@@ -71,7 +71,7 @@ export function buildTeamHubTaskCapture(
   return { title: title.slice(0, 120), tag, note: joinParts(note, '\n'), prompt: prompt.join('\n') }
 }
 
-/** The last few turns. What is too long loses its beginning. */
+/** The last few turns, without the beginning if too long. */
 export function buildTeamHubChatContext(
   turns: readonly TeamHubChatTurn[] = [],
   maxTurns = 4,

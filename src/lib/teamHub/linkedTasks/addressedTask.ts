@@ -57,7 +57,7 @@ export function resolveTeamHubLinkedTaskStatus(message: string, ledger: Ledger):
 export const isTeamHubLinkedTaskSteeringRequest = (message: string): boolean =>
   DIRECTION.test(message) && !ONLY_TALK.test(message) && NAMES_A_TASK.test(message)
 
-/** A direction is never guessed: it must be clear which one task it is for. */
+/** Steering is never guessed: it must be clear which task it is for. */
 export function resolveTeamHubLinkedTaskSteering(message: string, ledger: Ledger): LinkedTaskState | null {
   if (!isTeamHubLinkedTaskSteeringRequest(message)) return null
   const active = (ledger ?? []).filter(isActive)

@@ -1,4 +1,4 @@
-/** What all operations on a room's linked tasks agree on about one of them. */
+/** What identifies a linked task, and whether it has ended. */
 import type { LinkedTaskState } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
 import { sortedBy, unique } from '../../base/lists'

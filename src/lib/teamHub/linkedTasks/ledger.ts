@@ -1,4 +1,4 @@
-/** The tasks that a member's room has made, as the room keeps them: the newest few, each once, as last seen. */
+/** The ledger of tasks that a member's room has made: the newest few, each once, as last seen. */
 import type { LinkedTaskState, TaskProjectionTask } from '../../../types'
 import { firstText, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import { taskDisplayRef, taskDisplayTitle } from '../../tasks/taskDisplay'
@@ -11,7 +11,7 @@ export const TEAM_HUB_LINKED_TASK_LIMIT = 8
 const LONGEST_TITLE = 120
 const SAYS_NOTHING = /^\s*(?:task\s*:\s*)*(?:linked\s+task\b|$)/i
 
-/** What comes later wins, where it says anything. */
+/** Later entries win, but empty fields don't. */
 export function mergeTeamHubLinkedTasks(
   existing: Ledger,
   next?: Ledger | LinkedTaskState,
@@ -26,7 +26,7 @@ export function mergeTeamHubLinkedTasks(
   return newestFirst(merged).slice(0, TEAM_HUB_LINKED_TASK_LIMIT)
 }
 
-/** Merges again at the end: only the project's tasks show that an id and a reference mean the same one. */
+/** Merges again at the end: only the project's tasks show which id and reference are the same task. */
 export const refreshTeamHubLinkedTasks = (
   ledger: Ledger,
   tasks: readonly TaskProjectionTask[] = [],

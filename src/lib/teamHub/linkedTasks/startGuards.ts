@@ -1,4 +1,4 @@
-/** What keeps a task from being started twice, or from under the one who holds it. */
+/** Keeps a task from being started twice, or while somebody else holds it. */
 import type { Result } from '../../../types'
 import { recordOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'

@@ -6,7 +6,7 @@ import { collapseSpaces } from '../../base/text/plainText'
 export const COMMANDER_SUPERVISOR_SCHEMA = 'tarquen.team_commander_supervisor.v1'
 export const COMMANDER_SUPERVISOR_FILE = '.nuvro/state/team-commander-supervisor.json'
 
-/** What the record says of a child that has not reported back. */
+/** The `action` of a child that hasn't reported back. */
 export const CHILD_AT_WORK = 'running child worker'
 
 const DECISIONS = ['next', 'wait', 'ask', 'stop'] as const
@@ -14,7 +14,7 @@ const LONGEST_LIST = 6
 
 export const teamCommanderSupervisorPath = (root: string): string => `${root}/${COMMANDER_SUPERVISOR_FILE}`
 
-/** Null clears the record; undefined is the answer to what can't be one. */
+/** Null clears the record. Undefined: `value` is no record. */
 export function normalizeTeamCommanderSupervisorPayload(value: unknown, fallbackProjectId: unknown = '') {
   if (value === null || value === undefined) return null
   if (!isRecord(value)) return undefined
@@ -42,7 +42,7 @@ export function normalizeTeamCommanderSupervisorPayload(value: unknown, fallback
   }
 }
 
-/** One at work stays in any case, or nobody would tell that a reload has ended it. */
+/** Running children always stay, or nobody would tell that a reload has ended one. */
 const newestChildren = <Child extends { action: string }>(children: Child[]): Child[] =>
   children.filter(({ action }, index) => action === CHILD_AT_WORK || index >= children.length - LONGEST_LIST)
 

@@ -1,6 +1,6 @@
 /**
- * What came of a pass of the loop, or of a run of several, from its answer or its receipt. The hub, the pulse, the
- * Commander and the voice all ask here, so that they say the same. Pages may import this.
+ * How a pass of the loop, or a run of several, went, from its answer or its receipt. The hub, the pulse, the Commander and
+ * the voice all ask here, so that they say the same. Pages may import this.
  */
 
 import type { Fields } from '../../base/json/fields'
@@ -11,17 +11,17 @@ import { oneLine } from '../../base/text/plainText'
 import { CLI_MISSING } from '../../productCli/missingCli'
 
 export interface PassOutcome {
-  /** A pass is `busy` when another was at work, so that it only looked. A `paused` loop makes none. */
+  /** `busy`: another pass was at work, so this one only looked. `paused`: the loop made no pass. */
   kind: 'worked' | 'idle' | 'failed' | 'busy' | 'paused'
-  /** What couldn't be done, in a sentence for the person. It can stand beside work that was. */
+  /** What couldn't be done, in a sentence for the person. Other work may have been done. */
   error: string
-  /** A command that clears what is in the way. */
+  /** A command that removes the obstacle. */
   fixCommand: string | null
 }
 
 const TICK_FAILED = 'The last tick failed.'
 
-/** The second kind isn't the mission's fault, so stopping it would help nobody. */
+/** If it isn't the mission's fault, stopping the mission wouldn't help. */
 const EXPLANATIONS: [sign: RegExp, sentence: string, isOfMission: boolean][] = [
   [/runner exceeded the tick budget/, 'The last tick ran out of time.', true],
   [
@@ -36,7 +36,7 @@ const EXPLANATIONS: [sign: RegExp, sentence: string, isOfMission: boolean][] = [
 
 export function passOutcome(receipt: unknown): PassOutcome {
   const run = recordOf(receipt)
-  // A cadence holds a summary of each of its passes. One that was killed has left none.
+  // A cadence holds a summary of each of its passes, except for killed ones.
   const ticks = listOf(run.tickReceipts ?? run.ticks).filter(isRecord)
   const summaries = ticks.map(({ summary }) => summary).filter(isRecord)
   const passes = summaries.length > 0 ? summaries : [run]
@@ -57,17 +57,17 @@ export function passOutcome(receipt: unknown): PassOutcome {
   return { kind: passes.every(({ isBusy }) => isBusy === true) ? 'busy' : 'idle', ...trouble }
 }
 
-/** The sentence, with what the person can do about it. */
+/** The error, with what the person can do about it. */
 export const withWayOut = ({ error, fixCommand }: Pick<PassOutcome, 'error' | 'fixCommand'>): string =>
   fixCommand ? `${error} To stop that mission, run "${fixCommand}" in a terminal.` : error
 
 const countOf = ({ executedCount }: Fields) => numberOf(executedCount) ?? 0
 
-/** Members that were woken to look for work themselves count as one piece of work. They hide no failure. */
+/** A woken batch of members counts as one piece of work. It hides no failure. */
 const batchesOf = ({ memberBatchCount, memberOperateKicked }: Fields) =>
   numberOf(memberBatchCount) ?? Number(memberOperateKicked === true)
 
-/** A goal of nobody's isn't the loop's to do, and no failure. */
+/** A skipped goal without an owner is no failure. */
 const setbacksOf = ({ failedActions, skippedActions }: Fields): Fields[] => [
   ...listOf(skippedActions)
     .filter(isRecord)
@@ -88,7 +88,7 @@ function explain(texts: unknown[], action?: { missionId: string }): Omit<PassOut
   }
 }
 
-/** Without the command that failed. */
+/** Leaves out the failed command. */
 function reasonIn([error]: unknown[]): string {
   const reason = textOf(error).replace(/^(?:nuvro .*? failed: (?:exit \S+: )?|Mission tick failed: )/s, '')
   const told = firstText(recordOf(jsonOf(reason)), ['error', 'message', 'reason']) || reason

@@ -18,7 +18,7 @@ const RECEIPT_ENDING = /(-\d{4}-\d\d-\d\dT[\d-]+Z)?\.(jsonl?|out\.log)$/i
 export interface PruneOptions {
   repoRoot: string
   git: Git
-  /** Without it nothing is deleted. */
+  /** By default nothing is deleted. */
   apply?: boolean
   keepPerKind?: number
   keepDays?: number
@@ -73,12 +73,12 @@ export async function pruneReceipts(options: PruneOptions): Promise<PruneReport>
   }
 }
 
-/** For runs too short to tidy up as they go. Never fails. */
+/** For runs too short to prune in between. Never fails. */
 export async function pruneDaily(repoRoot: string, git: Git): Promise<void> {
   const note = join(repoRoot, '.nuvro/state/team-hub-loop-pruned.json')
   const { prunedAt } = await readJsonFields(note).catch((): Fields => ({}))
   if (isRecent(numberOf(prunedAt) ?? 0, DAY_MS)) return
-  // First, so that one that can't be written doesn't mean a pruning after every run.
+  // Noted first: if the note can't be written, every run would prune again.
   const isNoted = await succeeds(writeJsonAtomic(note, { prunedAt: Date.now() }))
   if (isNoted) await pruneReceipts({ repoRoot, git, apply: true })
 }

@@ -7,13 +7,13 @@ import { isoFileStamp } from '../../base/text/timeTexts'
 import { readdir, readJsonStrict, writeJsonAtomic } from '../../projects/ownFiles'
 import { RUNS_FOLDER } from '../../projects/runsFolder'
 
-/** Hardly anybody starts as many runs beside an endless one. */
+/** Hardly anybody starts more runs beside an endless one. */
 const RUNS_AT_ONCE = 10
 
 export const newReceiptPath = (root: string, kind: string): string =>
   join(root, RUNS_FOLDER, `${kind}-${isoFileStamp()}.json`)
 
-/** For scripts, which fail when they can't leave their receipt. With its path a receipt is written anew. Answers the path. */
+/** For scripts, which fail if they can't leave a receipt. `path` replaces an earlier one. Answers the path. */
 export async function writeReceipt(
   root: string,
   kind: string,
@@ -25,15 +25,15 @@ export async function writeReceipt(
 }
 
 /**
- * The newest one that can be read. Names begin with the time: to ask the disk about years of them would take a second. But
- * an endless run goes on writing the one that it began with, so of the last few the one that was written last counts.
+ * The newest readable receipt. Names begin with the time: to ask the disk about years of them would take a second. But
+ * an endless run keeps writing its first receipt, so of the last few the one that was written last counts.
  */
 export async function latestTeamHubReceipt(
   root: string,
   kind: string,
 ): Promise<{ receiptPath: string; payload: Fields } | null> {
   const names = await readdir(join(root, RUNS_FOLDER)).catch(() => [])
-  // Those from a time when the clock was ahead are no news.
+  // Ignores receipts from a time when the clock was ahead.
   const latestName = basename(newReceiptPath(root, kind))
   const own = names
     .filter(name => name.startsWith(`${kind}-`) && name.endsWith('.json') && name <= latestName)
@@ -65,7 +65,7 @@ export interface RunFile {
 export async function listRunFiles(root: string, isWanted: (name: string) => boolean): Promise<RunFile[]> {
   const folder = join(root, RUNS_FOLDER)
   const files: RunFile[] = []
-  // In turn: thousands at once would keep every other file operation of the process waiting.
+  // One by one: thousands at once would hold up every other file operation of the process.
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     if (!entry.isFile() || !isWanted(entry.name)) continue
     const path = join(folder, entry.name)

@@ -40,7 +40,7 @@ export function createScriptHost(appPath: string, inherited: NodeJS.ProcessEnv) 
     scriptPath,
     scriptWords,
 
-    /** Starts the command-line tool: the copy that the windows use, not whichever the PATH would find first. */
+    /** The command line of the tool: the copy that the windows use, not the first one in the PATH. */
     nuvroWords(args: string[]): string[] {
       const { nuvroCliCheckout } = readSettings(env)
       const tool = createCliLocation({ env, appFolder: appPath, nuvroCliCheckout }).nuvroCliBin()
@@ -73,7 +73,7 @@ export function createScriptHost(appPath: string, inherited: NodeJS.ProcessEnv) 
   }
 }
 
-/** In the isolation of a Mac: what outlives this script needs one of its own, which can only be made outside. */
+/** In a Mac's isolation, work that outlives this script needs its own, which can only be made outside. */
 async function startOutside(outside: string, words: string[], { cwd, env }: Start & { cwd: string }) {
   const variables = Object.entries({ NODE_NO_WARNINGS: '1', ...env }).map(
     ([name, value]) => `${name}=${value}`,

@@ -24,7 +24,7 @@ export interface MemberRoom {
   threadId?: string
   linkedTasks?: readonly LinkedTaskState[]
   omitMessageIds?: readonly string[]
-  /** Why the engine can pass nothing on. Without it, it has a shell here, and our tools. */
+  /** Why the engine can't pass work on. If missing, it has a shell here, and our tools. */
   cannotDelegate?: string
 }
 
@@ -47,7 +47,7 @@ const DELEGATION = [
   '- Verify helper output before claiming done. Stage only owned files; never use git add -A.',
 ]
 
-/** Nothing for a chat that is no member's. */
+/** Undefined unless it is a member's chat. */
 export function roomIdentity({
   context,
   member,
@@ -66,7 +66,7 @@ export function roomIdentity({
 export const buildMemberRoomPromptContext = (room: MemberRoom): string =>
   joinParts(Object.values(memberRoomParts(room)), '\n')
 
-/** By what they are about, since some of them change from turn to turn and others hardly ever. */
+/** By topic, since some parts change from turn to turn and others hardly ever. */
 export function memberRoomParts(room: MemberRoom): Record<string, string> {
   const { context = {}, member, projectName, projectPath, threadId, cannotDelegate } = room
   const identity = roomIdentity(room)
@@ -99,7 +99,7 @@ export function memberRoomParts(room: MemberRoom): Record<string, string> {
   }
 }
 
-/** The part that a session does without: it has heard what was said. */
+/** Left out for a session, which has heard what was said. */
 export const ROOM_MEMORY = 'room memory'
 
 function loopLines(loop?: ProjectMemberLoopStatus | null): string[] {

@@ -83,11 +83,11 @@ const CHECK_AFTER_SECONDS = [8, 20, 45, 90, 150]
 export interface ProjectionFollowUp extends Pick<LinkedTaskUpdate, 'linkedTaskThreadId' | 'turnId'> {
   linkedTask: LinkedTaskState
   readTasks(): Promise<readonly TaskProjectionTask[] | undefined>
-  /** Hears of every check that finds something to report, each time under the same id. */
+  /** Called after every check that has news, each time under the same id. */
   appendMemberRoomTaskUpdate(message: Message): Promise<void>
 }
 
-/** A task often ends a little after its turn. Answers the function that stops looking. */
+/** A task often ends a little after its turn. Answers how to stop looking. */
 export function scheduleMemberRoomProjectionUpdate({
   linkedTask,
   readTasks,

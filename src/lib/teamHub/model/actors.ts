@@ -5,7 +5,7 @@ import { humanizeSlug, joinParts } from './shared/text'
 import { taskMemberOwner } from './tasks/taskFacts'
 import type { TeamHubActor, TeamHubInput, TeamHubMemberTraits, TeamHubRunInput } from './types'
 
-/** Begins with every member of the projects in view, so that one without runs has a room too. */
+/** Starts with every member of the projects in view: without runs they have a room, too. */
 export function createActorRegistry(input: TeamHubInput) {
   const actors = new Map<string, TeamHubActor>()
   seedMemberActors()

@@ -41,7 +41,7 @@ export function buildTeamHubModel(input: TeamHubInput): TeamHubModel {
   return {
     summary,
     quickRead: [summary, ...byUrgency.slice(0, QUICK_READ_RUNS).map(run => run.quickLine)],
-    // It goes through every task again, and the hub's own screens don't show it.
+    // Made on demand: it reads every task again, and the hub doesn't show it.
     get gmMode() {
       gmMode ??= buildTeamHubGmMode(input, rooms, runs)
       return gmMode

@@ -58,7 +58,7 @@ export interface TeamHubInput {
   now?: TimeValue
 }
 
-/** A run as its source knows it. What is left out is worked out from the task and the receipt. */
+/** A run as its source knows it. Missing fields are worked out from the task and the receipt. */
 export interface TeamHubRunInput {
   id: string
   title: string
@@ -174,7 +174,7 @@ export type TeamHubMemberTraits = Partial<
   >
 > & { alwaysOn?: ProjectMemberAlwaysOnState | null }
 
-/** Whoever a run is credited to. */
+/** Gets the credit for runs. */
 export interface TeamHubActor extends TeamHubMemberTraits {
   /** `member:<project>:<slug>`, `feature:<project>:<slug>` or `project:<project>`. */
   id: string
@@ -282,7 +282,7 @@ export interface TeamHubDelegationPlan {
   state: TeamHubDelegationState
   line: string
   actionLabel: string
-  /** One when the plan is ready, else none. */
+  /** None until the plan is ready. */
   tasks: TeamHubDelegationTask[]
 }
 
@@ -306,7 +306,7 @@ export interface TeamHubPlanReview {
   approvalRequired: boolean
 }
 
-/** What the loop is to do about one goal. It acts on those that are `run_now`. */
+/** What the loop does about one goal. It acts on those that are `run_now`. */
 export interface TeamHubLoopExecution {
   id: string
   projectId: string

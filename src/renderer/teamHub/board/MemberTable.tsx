@@ -60,7 +60,7 @@ interface RowProps extends Pick<MemberTableProps, 'controls' | 'onOpenRow' | 'on
   isSelected: boolean
 }
 
-/** The model makes all rows anew at every change; each listens to its own run, so that a step redraws one row. */
+/** The model makes new rows at every change. Each row listens to its own run, so a step redraws only one. */
 const isSameRow = ({ row, ...one }: RowProps, { row: otherRow, ...other }: RowProps) =>
   shallow(one, other) && JSON.stringify(row) === JSON.stringify(otherRow)
 
@@ -177,7 +177,7 @@ const MemberRow = memo(function MemberRow({
             {...primary}
             aria-label={`Wake ${row.member}`}
             onClick={() => {
-              // The workbench is where the wake shows its steps.
+              // The workbench shows the steps of the wake.
               onOpenRow(row)
               void controls.startMemberFromBoard(row, awake)
             }}

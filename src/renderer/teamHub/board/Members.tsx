@@ -1,4 +1,4 @@
-/** The members of the project: the search, the choice of layout, and what stands in their place while there are none. */
+/** The project's members, with the search and the choice of layout, and an invitation while there are none. */
 import { ChevronDown, Search, Users } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'

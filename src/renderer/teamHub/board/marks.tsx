@@ -53,7 +53,7 @@ export const Section = ({ title, note, children, ...rest }: SectionProps) => (
   </section>
 )
 
-/** Closed at first. Unlike a `Disclosure`, what it holds is in the page meanwhile, so the browser's search finds it. */
+/** Closed at first. Unlike in a `Disclosure`, `children` are always in the page, so the browser's search finds them. */
 export const Fold = ({
   title,
   note,

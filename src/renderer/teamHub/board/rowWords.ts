@@ -8,7 +8,7 @@ import { humanizeWorkLine } from './workLines'
 export type Tone = 'accent' | 'danger' | 'success' | 'warning' | 'muted' | 'dim'
 export type PrimaryState = 'Failed' | 'Sleeping' | 'Asleep' | 'Needs you' | 'Starting' | 'Holding' | 'Working'
 
-/** What the person's last press on a row did. */
+/** The result of the person's last press. */
 export interface MemberRowAction {
   state: 'working' | 'waiting' | 'failed' | 'paused' | 'sleeping' | 'waking'
   label: string
@@ -31,7 +31,7 @@ const TONES: Partial<Record<TeamHubSimState | PrimaryState, Tone>> = {
   Starting: 'success',
 }
 
-/** The board tells of tasks. The list of teammates tells who is running at this moment. */
+/** About tasks. Who is running at this moment is told by the list of teammates. */
 const MEANINGS: Partial<Record<TeamHubSimState | PrimaryState, string>> = {
   Working: 'A task of theirs is in work',
   Holding: 'They keep working by themselves, and have nothing to do right now',
@@ -84,13 +84,13 @@ export function memberLoopStateChip(state?: ProjectMemberLoopStatus['state']): {
   return { label: state === 'waiting' ? 'Waiting' : 'Asleep', tone: 'muted' }
 }
 
-/** The model's detail goes on with what is meant for the search. */
+/** The rest of the detail is for the search. */
 export const roleOf = ({ detail, actorKind }: TeamHubSimRow): string =>
   actorKind === 'project'
     ? 'Work of the project'
     : detail?.split(' · ')[0] || (actorKind === 'member' ? 'Team member' : 'Teammate')
 
-/** A loop without more to say names its receipt's file, which tells a person nothing. */
+/** A proof may only name its receipt's file, which tells a person nothing. */
 export const proofText = ({ proof }: TeamHubSimRow): string =>
   /^\w+: nuvro\/runs\/\S+$/.test(proof) ? 'Receipt saved' : proof.replace(/^Proof status: /, '')
 

@@ -11,7 +11,7 @@ const WORK_REWRITES: [RegExp, string][] = [
   [/task_projection:([a-z]+-\d+)/gi, '$1'],
   [/tick:\s*/gi, ''],
   [/close_loop:\s*/gi, 'Closing '],
-  // The colon of "Next: " is the only one that was meant for people.
+  // Only the colon of "Next: " is meant for people.
   [/(?<!^Next)[_:]+/g, ' '],
 ]
 

@@ -70,7 +70,7 @@ const Line = memo(({ projectId, message }: { projectId: string; message: Command
 function SendAgain({ projectId, message }: { projectId: string; message: CommanderMessage }) {
   const workbench = useWorkbench()
   const project = workbench.projects.find(projectId)
-  // Pressed, it goes, and takes the focus along.
+  // The pressed button goes, and the focus too.
   useEffect(() => returnFocus, [])
   return (
     project && (
@@ -83,7 +83,7 @@ function SendAgain({ projectId, message }: { projectId: string; message: Command
 
 const PROOF_LINE = /^\*\*Proof:\*\* (.*)\n(?=\*\*Decision:)/m
 
-/** A receipt's proof and a worker's details are paths, codes and numbers: there when wanted, and out of the way otherwise. */
+/** Folds away a receipt's proof and a worker's details: paths, codes and numbers. */
 function Answer({ text, isOnWork }: { text: string; isOnWork: boolean }) {
   const { card, details } = isOnWork ? splitDetails(text) : { card: text, details: '' }
   const proof = PROOF_LINE.exec(card)?.[1]

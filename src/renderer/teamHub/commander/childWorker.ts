@@ -42,7 +42,7 @@ export type ChildWorkers = ReturnType<typeof createChildWorkers>
 
 export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }: ChildWorkerNeeds) {
   const isRunning = (threadId: string) => chats.state.getState().runningThreads.has(threadId)
-  /** The chats of children whose end this page tells, with their projects. */
+  /** Children whose end this page reports: project ids by thread id. */
   const watched = new Map<string, string>()
 
   /** Settles once the engine has the turn, long before its end. */
@@ -86,14 +86,14 @@ export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }:
     })
   }
 
-  /** With their side work, also those that another window has told of. Each then reports as stopped. */
+  /** Stops the project's children and side work, also another window's. Each reports as stopped. */
   function stop(projectId: string): void {
     const own = [...watched.keys()].filter(child => watched.get(child) === projectId)
     const told = log.messagesOf(projectId).flatMap(({ meta }) => meta?.threadId ?? [])
     stopTaskChats([...own, ...told].flatMap(child => [child, sidecarOf(child)]))
   }
 
-  /** A reload or a quit ends a child's turn, and takes with it the page that would have told. */
+  /** A reload or a quit ends a child's turn, and also the page that would report it. */
   async function reportLost(project: Pick<Project, 'id' | 'path'>): Promise<void> {
     for (const child of log.supervisorOf(project.id)?.children.filter(isUnreported) ?? []) {
       const meta = await placeOf(child.taskRef, project)
@@ -111,7 +111,7 @@ export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }:
     }
   }
 
-  /** A kill takes the log's last seconds along, but not the task. */
+  /** After a kill the log may lack the place, but not the tasks. */
   async function placeOf(
     taskRef: string,
     { id, path }: Pick<Project, 'id' | 'path'>,
@@ -123,7 +123,7 @@ export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }:
     return task && { taskId: task.id, taskRef, threadId: taskThreadId(id, task.id) }
   }
 
-  /** A turn that failed, was stopped or asks a question needn't say so in its words. */
+  /** After a failure, a stop or a question the words may not say so. */
   function judge(threadId: string, body: string): CommanderSupervisorBoundary {
     const messages = chats.state.getState().messagesByThread[threadId]
     const outcome = messages?.findLast(({ turnOutcome }) => turnOutcome)?.turnOutcome
@@ -146,7 +146,7 @@ export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }:
     return startTaskTurn(chats, turn, options)
   }
 
-  /** Side work behind a person's gate starts at once. While proof is awaited it is left to the team's loop, as a note. */
+  /** Side work beside an open question starts at once. While proof is awaited, the team's loop gets it as a note. */
   async function followUp(
     project: CommanderProject,
     work: ChildWork,
@@ -173,7 +173,7 @@ export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }:
       childReport: answer,
     })
     const lane = { ...work, threadId, prompt, taskTitle: `Sidecar: ${taskTitle}` }
-    // What it says is no news of the task.
+    // The reply isn't news of the task.
     const told = await begin(project, lane, sidecar, { taskContext: undefined }).then(
       chat =>
         `Loop Supervisor started a safe sidecar. It only checks and plans, and decides nothing for you.\nState: safe sidecar ${chat === 'made' ? 'started' : 'reused'}.`,

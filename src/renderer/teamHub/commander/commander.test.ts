@@ -83,7 +83,7 @@ function commanderAtWork(stored: Record<string, string> = {}, hasCodex = true) {
   }
 }
 
-/** Nobody holds those of a page that has gone. */
+/** The locks of a page that has gone are free. */
 function pagesLocks() {
   const held = new Set<string>()
   const request = async (name: string, _options: LockOptions, hold: (lock: object | null) => unknown) =>

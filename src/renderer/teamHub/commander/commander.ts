@@ -1,4 +1,4 @@
-/** The team's orchestrator. A line is a control, an answer to work that waits, talk, or new work: tried in that order. */
+/** The team's orchestrator. Takes a line for a control, an answer to a worker, talk or new work, in this order. */
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
@@ -84,12 +84,12 @@ export function createCommander({
   /** How many lines of each project still wait for their answer. */
   const unanswered = createStore<Record<string, number>>(() => ({}))
   const count = (id: string, by: number) => unanswered.setState(known => ({ [id]: (known[id] ?? 0) + by }))
-  /** A line must see the task that the one before it made. */
+  /** Each line has to see the task that the last one made. */
   const inTurn = createKeyedQueue()
-  /** The engine takes one line of talk at a time, and each answer follows from the one before. */
+  /** The engine takes one line of talk at a time, as each answer builds on the last. */
   const talkInTurn = createKeyedQueue()
 
-  /** With what happened while this page wasn't there. */
+  /** Reports what happened without this page. */
   async function catchUp(project: Pick<Project, 'id' | 'path'>): Promise<void> {
     for (const cutOff of await openLines.takeCutOff(project.id))
       log.add(project.id, 'assistant', `${CUT_OFF}\n\n> ${cutOff.text.replaceAll('\n', '\n> ')}`, { cutOff })
@@ -97,7 +97,7 @@ export function createCommander({
     await workers.reportLost(project)
   }
 
-  /** Never rejects: whatever comes of the line is told in the chat. */
+  /** Never rejects: the chat tells how the line went. */
   async function send(
     typed: string,
     project: CommanderProject,
@@ -129,14 +129,14 @@ export function createCommander({
   const tellFailure = ({ id }: CommanderProject, error: unknown) =>
     log.add(id, 'assistant', toolErrorText(error, 'Could not carry that out.'), { kind: 'commander_error' })
 
-  /** In place of the note that it was cut off. */
+  /** Replaces the note that it was cut off. */
   async function sendAgain(note: CommanderMessage, project: CommanderProject): Promise<void> {
     const { cutOff } = note.meta ?? {}
     log.drop(project.id, note)
     if (cutOff) await send(cutOff.text, project, cutOff.selection)
   }
 
-  /** What the words don't show to be work goes to an engine, which knows better. Work that starts speaks for itself. */
+  /** Lines that don't look like work go to an engine, which knows better. Started work reports by itself. */
   async function operate(
     text: string,
     project: CommanderProject,
@@ -153,7 +153,7 @@ export function createCommander({
     await startWork(text, project, selection, asker, saidBefore)
   }
 
-  /** Answers what is only to be talked about. */
+  /** Answers lines that are only talk. */
   const startWork = (
     text: string,
     project: CommanderProject,
@@ -182,7 +182,7 @@ export function createCommander({
       await workers.start(project, result, text, asker)
     })
 
-  /** It knows best whether the words answer its question. Where they don't, it waits on, and they become an `order`. */
+  /** The worker knows best whether the words answer its question. If not, it waits on, and they become an `order`. */
   async function answerWorker(
     waiting: Omit<ChildWork, 'prompt'>,
     line: CommanderLine,
@@ -214,13 +214,13 @@ export function createCommander({
       void openLines.keepUntil(project.id, line, () => isDecided)
   }
 
-  /** Tasks that have asked the person something. One that runs again got its answer in its own chat. */
+  /** Tasks whose worker has asked something. If one runs again, it got its answer in its own chat. */
   const waitingIn = (projectId: string, tasks: readonly TaskProjectionTask[]) =>
     waitingTasks(log.supervisorOf(projectId), tasks).filter(
       ({ id }) => !chats.state.getState().runningThreads.has(taskThreadId(projectId, id)),
     )
 
-  /** The newest of them, as work. */
+  /** The newest, as work. */
   function waitingWork(
     projectId: string,
     tasks: readonly TaskProjectionTask[],
@@ -237,11 +237,11 @@ export function createCommander({
     )
   }
 
-  /** To the question of a worker. It may read like the verdict on another task, such as "approved". */
+  /** True if it answers a worker. It may read like the verdict on another task, such as "approved". */
   const isAnswer = (text: string, { id }: CommanderProject, tasks: readonly TaskProjectionTask[] = []) =>
     waitingIn(id, tasks).length > 0 && hearerOf(text, { isWorkerWaiting: true }) === 'worker'
 
-  /** Whoever has other uses for a line still leaves these to the Commander. */
+  /** Lines for the Commander, whatever else is selected. */
   const isControl = (text: string, project: CommanderProject) =>
     Boolean(controlFor(text, project, controlNeeds)) || mayBeGmRoute(text)
 

@@ -15,7 +15,7 @@ import type { windowStorage } from '../../windowStorage'
 
 const MESSAGES_KEY = 'tarquen:team-commander-messages:v1'
 const SUPERVISOR_KEY = 'tarquen:team-commander-supervisor:v1'
-/** The storage is small. What became work stays in its task. */
+/** The storage is small, and tasks keep their work. */
 const MESSAGES_KEPT = 200
 
 export type CommanderProject = Pick<Project, 'id' | 'name' | 'path'>
@@ -90,7 +90,7 @@ export function createCommanderLog({ bridge, storage, otherWindows }: CommanderL
 
     drop: (projectId: string, { id }: CommanderMessage) => changeEverywhere({ projectId, dropped: id }),
 
-    /** The team's loop goes by the project's file, so a failed write is told. */
+    /** The team's loop obeys the project's file, so a failed write is told. */
     async changeSupervisor(
       { id, path }: Pick<Project, 'id' | 'path'>,
       changes: Partial<CommanderSupervisor>,
@@ -112,14 +112,14 @@ export function createCommanderLog({ bridge, storage, otherWindows }: CommanderL
         )
     },
 
-    /** Takes the project's record where that is the newer one. */
+    /** Takes the project's record if it is newer. */
     async loadSupervisor({ id, path }: Pick<Project, 'id' | 'path'>): Promise<void> {
       const filed = path ? await bridge.readTeamCommanderSupervisor(path).catch(() => undefined) : undefined
       const supervisor = normalizeTeamCommanderSupervisorPayload(filed?.supervisor, id)
       if (supervisor && supervisor.updatedAt > (supervisorOf(id)?.updatedAt ?? 0)) keep(id, supervisor)
     },
 
-    /** Another window has written to the storage. */
+    /** For changes by other windows. */
     onStorage({ key }: Pick<StorageEvent, 'key'>): void {
       if (key === SUPERVISOR_KEY) state.setState({ supervisors: readSupervisors() })
     },

@@ -1,4 +1,4 @@
-/** The lines that the Commander carries out itself. None makes a task, and each ends in a receipt, also when it fails. */
+/** The lines that the Commander carries out itself. They make no task, and end in a receipt even when they fail. */
 import type { Bridge } from '../../../../bridge/page'
 import { messageOf } from '../../../lib/base/errors'
 import {
@@ -24,7 +24,7 @@ export interface ControlNeeds {
   workers: Pick<ChildWorkers, 'stop'>
 }
 
-/** Nothing for a line that is no control. */
+/** Undefined unless it is a control. */
 export function controlFor(
   text: string,
   project: CommanderProject,
@@ -51,7 +51,7 @@ export function controlFor(
     if (!execute) return bridge.runTeamHubLoopOnce({ projectPath, execute, limit })
     const request = { ...(await allowed('team-hub-loop-execute')), execute }
     if (infinite || minutes > 0) {
-      // In a paused loop it would end before its first pass.
+      // A paused loop would end it before the first pass.
       const { ok, error } = await bridge.setTeamHubLoopControl({
         projectPath,
         action: 'resume',
@@ -74,7 +74,7 @@ export function controlFor(
     if (known) await log.changeSupervisor(project, afterControl(known, decision))
     if (decision === 'stop') {
       workers.stop(project.id)
-      // Whoever let the loop run until they say stop means that, too.
+      // Also ends a loop that runs until the person says stop.
       const run = projectPath && (await ask(() => bridge.stopTeamHubLoopDuration(projectPath)))
       if (run && (!run.ok || ('stopped' in run && run.stopped))) return durationStopReceipt(run)
     }

@@ -24,7 +24,7 @@ import { activeRosterFailed, teamPanelOf } from '../state/teamPanel'
 const WAKE = /^(?:gm|wake up)\b/i
 const MAY_STOP = /^\s*(?:please )?(?:stop|pause|put)\b/i
 
-/** Told at once, by the words alone. Only the roster can tell whether "gm Alice" is a route. */
+/** Decides at once, by the words alone. Only the roster tells whether "gm Alice" is a route. */
 export function mayBeGmRoute(text: string, deskMember?: string): boolean {
   const line = commandForm(text)
   return Boolean(
@@ -32,7 +32,7 @@ export function mayBeGmRoute(text: string, deskMember?: string): boolean {
   )
 }
 
-/** Carries the line out and answers what to tell; nothing when it is ordinary talk after all. */
+/** Carries the line out and answers the reply; undefined if it is ordinary talk after all. */
 export async function followGmRoute(
   workbench: Workbench,
   projectId: string,
@@ -59,15 +59,15 @@ export async function followGmRoute(
 }
 
 /**
- * As "Sleep" does on the hub, and also what they do for the Commander. Everybody's work includes its own, and what the
- * loop would begin next.
+ * Like "Sleep" on the hub, but also ends their work for the Commander. "Everybody" includes the Commander's own work,
+ * and pauses the loop.
  */
 export async function putToSleep(
   workbench: Workbench,
   projectId: string,
   text: string,
 ): Promise<string | undefined> {
-  // The words alone rule out nearly every line.
+  // Most lines are ruled out by their words.
   if (!MAY_STOP.test(text)) return undefined
   const panel = teamPanelOf(workbench)
   await panel.reloadProjectTeam(projectId)
@@ -79,7 +79,7 @@ export async function putToSleep(
   if (isEverybody) {
     if (activeRosterFailed(panel.state.getState(), projectId))
       failures.push('Could not read who is in the team.')
-    // First of all, or the loop would wake the next one.
+    // The loop first, or it would wake the next one.
     await panel.controlLoopCadence('pause', projectId).catch(error => failures.push(messageOf(error)))
   }
   const { loadThreads, state } = workbench.chats
@@ -106,7 +106,7 @@ export async function putToSleep(
   return `${names} ${members.length > 1 ? 'are' : 'is'} asleep.`
 }
 
-/** By the slug, or by the name that the team shows. */
+/** Finds members by slug or by shown name. */
 function routeOf(text: string, members: ProjectTeamMember[]): GmRoute | null {
   const called = parseNameAfterPrefix(text, WAKE)?.toLowerCase()
   const member = members.find(({ slug, name }) =>

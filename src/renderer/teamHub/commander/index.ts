@@ -1,4 +1,4 @@
-/** The team's orchestrator as other areas need it. It comes with much wording, so import it only when it is asked for. */
+/** The team's orchestrator for other areas. It brings much wording, so import it only on demand. */
 export { buildCommanderSupervisorQueueRun } from '../../../lib/teamHub/commander/supervisor/queueRun'
 export { CommanderTranscript } from './CommanderTranscript'
 export { commanderOf, useCommanderSupervisor } from './commander'

@@ -1,4 +1,4 @@
-/** The Commander's answer to talk: one short turn that belongs to no chat. Without it the triage's own words stand. */
+/** The Commander's answer to talk: one short turn that belongs to no chat. If it fails, the triage's words stay. */
 import type { Bridge } from '../../../../bridge/page'
 import { STOPPED_BY_USER } from '../../../lib/chat/sharedTexts'
 import {
@@ -17,7 +17,7 @@ import { engineForWork } from './workEngine'
 
 /** Nobody can stop this turn, so it must end by itself. */
 const PATIENCE_MS = 90_000
-/** Windows can't share a chat, and a turn that a reload cut off still runs in its own. */
+/** Each page has its own chat: windows can't share one, and old turns may still run. */
 const THIS_PAGE = crypto.randomUUID()
 const NO_ENGINE = 'To talk it through I need an engine. Add one in Settings, under Computer.'
 
@@ -27,7 +27,7 @@ export interface InlineAnswerNeeds {
   log: CommanderLog
 }
 
-/** Nothing for a line that is to become work. */
+/** Undefined for a line that orders work. */
 export async function askCommanderInline(
   { bridge, engines, log }: InlineAnswerNeeds,
   text: string,
@@ -94,7 +94,7 @@ export async function askCommanderInline(
   }
 }
 
-/** What can't be read is left out. */
+/** Leaves out what can't be read. */
 async function readProject(bridge: Bridge, path: string) {
   const [read, inbox, companyShape] = await Promise.all([
     bridge.readTaskProjection(path).catch(() => undefined),

@@ -1,4 +1,4 @@
-/** Lines that the Commander still has to answer, kept like unsent words: neither a reload nor a kill loses one. */
+/** Lines that the Commander hasn't answered yet, kept like unsent words: a reload or a kill loses none. */
 import { recordOf, textOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
 import type { CommanderLine } from '../../../lib/teamHub/commander/context/transcript'
@@ -7,14 +7,14 @@ import { newMessageId } from '../../chat/model/turns/turn'
 import { keptTexts } from '../../keptTexts'
 
 export interface OpenLinesNeeds {
-  /** Shared by all windows, and free again when a page has gone. */
+  /** Shared by all windows. A page that goes frees its locks. */
   locks: Pick<LockManager, 'request'>
 }
 
 export function createOpenLines({ locks }: OpenLinesNeeds) {
   const keysOf = (projectId: string) => `commander-line:${projectId}:`
 
-  /** For as long as this page lives, since another window learns a little late that the line is answered. */
+  /** Held until the page goes, since other windows learn late that the line is answered. */
   const claim = (key: string) =>
     new Promise<boolean>(resolve => {
       void locks.request(key, { ifAvailable: true }, lock => {
@@ -31,7 +31,7 @@ export function createOpenLines({ locks }: OpenLinesNeeds) {
       await answered().finally(() => keptTexts.remove(key))
     },
 
-    /** What the pages that have gone left without an answer. Each line goes to one window, which is to tell of it. */
+    /** The unanswered lines of pages that have gone. Only one window gets each line, to report it. */
     async takeCutOff(projectId: string): Promise<CommanderLine[]> {
       const kept = chatDrafts.entries().filter(([key]) => key.startsWith(keysOf(projectId)))
       const cutOff = await Promise.all(

@@ -13,7 +13,7 @@ const GREETINGS: [RegExp, string][] = [
   [/^(?:roll call|who(?: is|['’]s) (?:here|on the team))$/, 'roll call'],
 ]
 
-/** Lines that looked like ours, turned out not to be, and are on their way to the engine. */
+/** Lines that looked like ours, but are for the engine after all. */
 const passedOn = new WeakSet<object>()
 
 export function answerInTeamChat(
@@ -27,7 +27,7 @@ export function answerInTeamChat(
   const teamMember = (contextByThread[threadId] ?? options.nuvroContext)?.teamMember
   const isTyped = attachments.length === 0 && !options.modelText && !options.origin && !passedOn.has(options)
   const path = workbench.projects.find(projectId)?.path
-  // Away from a desk, only a project with a folder has a team to speak to.
+  // Except at a desk, only a project with a folder has a team.
   if (!isTyped || runningThreads.has(threadId) || !(path || isPersonDeskSend({ teamMember, mainView })))
     return
 
@@ -47,7 +47,7 @@ export function answerInTeamChat(
       passedOn.add(unchanged)
       return chats.send(text, [], projectId, threadId, unchanged)
     }
-    // A line that has led to another view leaves nothing unread behind.
+    // If the line opened another view, the chat needs no reply.
     if (navigation.state.getState().place.mainView === 'teamHub' && mainView !== 'teamHub') return reply
     const said = [personSays(text), nuvroSays(reply)]
     if (threadId) await chats.editMessages(projectId, threadId, known => [...known, ...said])

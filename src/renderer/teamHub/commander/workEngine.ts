@@ -2,7 +2,7 @@ import type { Backend } from '../../../types'
 import { canStepIn, cloudEngineOptions, type Engines, engineOptions } from '../../engines'
 import { modelProviderOf } from '../../engines/engineSettings'
 
-/** Codex or, where it can't run, one that can: best the engine that new chats begin with. */
+/** Codex, if it can run. Otherwise the engine of new chats, or else any that can work. */
 export async function engineForWork({ state, checkReadiness }: Pick<Engines, 'state' | 'checkReadiness'>) {
   if (!state.getState().readiness?.codex?.ok) await checkReadiness()
   const { defaults, readiness, cloud } = state.getState()

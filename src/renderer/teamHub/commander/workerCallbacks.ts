@@ -30,7 +30,7 @@ export interface ChildWorkerRun {
   handover: Handover
   onStart?(start: { backend: Backend }): void
   onResult?(text: string): void
-  /** The words were no answer to the worker, but an order of their own. */
+  /** Called when the words were no answer, but an order. */
   onOrder?(): Promise<void>
 }
 
@@ -72,18 +72,18 @@ export function createWorkerCallbacks(
   async function onCommanderWorkerResult(answer: string): Promise<void> {
     clearTimeout(stillWorking)
     if (onOrder && isOrderAfterAll(answer)) return onOrder()
-    // The caller gets the worker's answer even when telling of it fails.
+    // Even if the report fails, the caller gets the answer.
     const result = await report(answer).catch(() => answer.slice(0, SPOKEN_LENGTH))
     try {
       onResult?.(result)
     } catch {
-      // The report stands in the chat, whatever the caller makes of it.
+      // A failing caller doesn't matter: the report is in the chat.
     }
   }
 
   async function report(answer: string): Promise<string> {
     const boundary = judge(answer)
-    // Nobody can answer a question that they haven't read or heard.
+    // The question itself is shown, or nobody could answer it.
     const question = boundary.decision === 'ask' ? withoutRawIds(supervisorQuestion(answer)) : ''
     const card = buildCommanderSupervisorCallbackCard({ answer, boundary })
     post(

@@ -12,7 +12,7 @@ import './teamBatchControls.css'
 import { WAKE_CHOICES } from './wakeChoices'
 
 interface TeamBatchControlsProps {
-  /** Those that the search leaves. */
+  /** The rows that the search leaves. */
   rows: readonly TeamHubSimRow[]
   controls: BoardControls
   isLoopPaused: boolean
@@ -33,7 +33,7 @@ export function TeamBatchControls({ rows, controls, isLoopPaused }: TeamBatchCon
     contractBlocked > 0 && `${contractBlocked} contract-blocked`,
     backendOnly > 0 && `${backendOnly} backend-only`,
   ])
-  // Sleep stays possible during the others: it is how the person stops them.
+  // "Sleep" is never disabled: it is how the person stops the others.
   const press = (action: TeamAction) => ({
     busy: batch.action === action,
     onClick: () => controls.runTeamBatchAction(action, rows, isLoopPaused),

@@ -1,4 +1,4 @@
-/** What the buttons of the board do. It sends no request itself: it calls its host, and keeps what each press came to. */
+/** What the board's buttons do. The host sends the requests; the results of the presses are kept here. */
 import { createStore } from 'zustand/vanilla'
 import { count } from '../../../lib/base/lists'
 import { withMember, without, withoutMember } from '../../../lib/base/records'
@@ -24,7 +24,7 @@ import {
 import { beginNotice, endNotice, NOBODY_TO, operateNotice } from './teamNotices'
 import { WAKE_CHOICES, type WakeChoice } from './wakeChoices'
 
-/** Each of them is an engine at work on this computer. */
+/** Each member runs an engine on this computer. */
 const TEAM_BATCH_CAP = 4
 
 export interface BoardHost {
@@ -39,7 +39,7 @@ export interface BoardHost {
   onPrepareMember?(actorId: string): Promise<unknown>
   onFocusMember?(actorId: string): void
   onMemberCannotStart?(actorId: string): void
-  /** Those whose loop this window knows to run. */
+  /** Members whose loop runs, as far as known. */
   awakeActorIds(): ReadonlySet<string>
 }
 
@@ -58,7 +58,7 @@ export const isAwake = (
   awake: ReadonlySet<string>,
 ): boolean => awake.has(row.actorId) || row.alwaysOn?.on === true || row.isLoopRunning === true
 
-/** It has a folder on this computer, and its contract lets it work unwatched. A wake needs only the person's word. */
+/** True for a local member whose contract lets it work unwatched. A wake needs only the person's word. */
 export const canWork = ({ source, canExecute }: TeamHubSimRow): boolean =>
   source === 'local' && canExecute !== false
 

@@ -1,4 +1,4 @@
-/** Presses can overlap. Each is an attempt with a number, and one that is no longer pending changes nothing. */
+/** Presses can overlap. Each is an attempt with a number, which changes nothing once it isn't pending. */
 import { withMember } from '../../../lib/base/records'
 import type { TeamHubSimRow } from '../../../lib/teamHub/model'
 
@@ -16,7 +16,7 @@ export type TeamBatchEvent =
   | { type: 'notice'; attempt?: number; notice: string }
   | { type: 'finish'; attempt: number; failed: boolean }
 
-/** There is one line for the whole team, so a new attempt takes the place of all before it. */
+/** The team has a single line, so a new attempt replaces all earlier ones. */
 export function teamBatchActionReducer(state: TeamBatchState, event: TeamBatchEvent): TeamBatchState {
   if (event.type === 'begin')
     return { ...state, kind: 'working', action: event.action, pending: [event.attempt] }
@@ -28,7 +28,7 @@ export function teamBatchActionReducer(state: TeamBatchState, event: TeamBatchEv
 export interface MemberReviewState {
   kind: 'ready' | 'working'
   actorId?: string
-  /** Answered here, while the model still shows the review. */
+  /** Answered reviews that the model still shows. */
   cleared: ReadonlySet<string>
   pending: readonly number[]
 }

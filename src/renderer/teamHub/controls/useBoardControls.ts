@@ -15,7 +15,7 @@ export function useBoardControls(): BoardControls {
   const workbench = useWorkbench()
   const [controls] = useState(() => controlsOf(workbench))
 
-  // What a press came to is true only until the member's run begins or ends by itself.
+  // A press's result is outdated once the member's run begins or ends by itself.
   useEffect(
     () =>
       memberRunsOf(workbench).state.subscribe(({ operating }, before) => {

@@ -7,7 +7,7 @@ import { type HireHost, refusalText } from './hireSteps'
 
 interface MemberTrainingProps {
   onCreate: HireHost['onCreateTeammate']
-  /** The person would rather have the contract drafted. */
+  /** Switches to a drafted contract. */
   onDescribe(): void
   onClose(): void
 }

@@ -2,7 +2,7 @@ import type { ProjectMemberContract } from '../../../types'
 
 export type ContractField = (typeof CONTRACT_FIELDS)[number]['field']
 
-/** What a member is hired with, in the order in which it is asked. */
+/** The parts of a member's contract, in the order of questions. */
 export const CONTRACT_FIELDS = [
   { field: 'name', label: 'Name', question: 'Who are we training?' },
   { field: 'role', label: 'Role', question: 'What is their role?' },

@@ -11,7 +11,7 @@ const NOT_CREATED = 'Could not create the teammate. Try again.'
 
 export interface HireHost {
   onDraftTeammate(description: string): Promise<MemberDraftResult>
-  /** The slug is formed from the name there. */
+  /** Forms the slug from the name. */
   onCreateTeammate(contract: ProjectMemberContract): Promise<CreateProjectMemberResult>
   onTeammateCreated(): void
 }
@@ -36,7 +36,7 @@ export function createHireSteps({ onDraftTeammate, onCreateTeammate, onTeammateC
   }))
   let latest = 0
 
-  /** An answer that comes after a newer press is dropped. */
+  /** A newer press drops the older answer. */
   async function attempt(work: () => Promise<Partial<HireState>>): Promise<void> {
     const number = ++latest
     state.setState({ request: 'working', error: '' })

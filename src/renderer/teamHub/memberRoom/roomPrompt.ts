@@ -17,7 +17,7 @@ export async function roomPrompt(
   { backend, session }: Pick<PromptFacts, 'backend' | 'session'>,
 ): Promise<Pick<PromptFacts, 'member' | 'room'>> {
   const { name: projectName, path: projectPath, kind } = projects.find(projectId) ?? {}
-  // The turn is worth more than the member's record.
+  // The turn also works without the record.
   const team = projectPath
     ? await bridge.listProjectTeam?.(projectPath, kind !== 'cloud').catch(() => [])
     : []
@@ -25,7 +25,7 @@ export async function roomPrompt(
   const cannotDelegate = planMode ? PLANS_ONLY : hasOurTools(backend) ? '' : CANNOT_HAND_OFF
   const room = { context, member, messages: history, projectName, projectPath, threadId, cannotDelegate }
   const identity = roomIdentity(room)
-  // A task's chat is the member's, but not its room.
+  // A task's chat isn't the member's room.
   if (taskContext || threadId.startsWith('task_')) {
     const text = paragraphs(buildMemberPersonaBlock(identity), cannotDelegate)
     return { member: identity, room: [{ about: 'member', text }] }
@@ -39,7 +39,7 @@ export async function roomPrompt(
   }
 }
 
-/** The others have no shell on this computer, or can't be given tools. */
+/** Other engines have no shell on this computer, or take no tools. */
 const hasOurTools = (backend: Backend): boolean =>
   Boolean(cloudEngineLabel(backend)) ||
   backend.startsWith('acp-registry:') ||

@@ -31,7 +31,7 @@ const GROUPINGS = [
 interface TeamOrgChartProps {
   project: Project
   team: readonly ProjectTeamMember[]
-  /** Those that the search leaves. */
+  /** Matches of the search. */
   rows: readonly TeamHubSimRow[]
   onOpenMember(actorId: string): void
 }
@@ -192,7 +192,7 @@ function usePodsAndEngines(projectPath: string) {
       bridge
         .listProjectPods(projectPath)
         .then(setSnapshot, () => setSnapshot({ ok: false, pods: [], warnings: [] }))
-      // Without the choices, a card names the engine of the member's own file.
+      // If this fails, cards name the engine of the member's own file.
       bridge.getMemberBrains(projectPath).then(
         answer => setBrains(answer.brains ?? {}),
         () => {},

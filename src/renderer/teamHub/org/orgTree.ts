@@ -23,7 +23,7 @@ export interface PodNode {
   children: PodNode[]
   members: OrgMember[]
   missingMembers: string[]
-  /** These two count the pods below it too. */
+  /** These two include the pods below. */
   distinctMemberCount: number
   activeCount: number
 }
@@ -62,7 +62,7 @@ export function memberEngineLabel(
   return engine ? joinParts([engine, model]) : ''
 }
 
-/** Nobody reports to two leads: the first has them. */
+/** A member reports to one lead: the first. */
 export function groupMembersByReports(members: readonly OrgMember[], lines: readonly ReportLine[]) {
   const sorted = sortOrgMembers(members)
   const unplaced = new Set(sorted)
@@ -139,7 +139,7 @@ export function buildPodTree(
   }
 }
 
-/** Each pod's parent, without the links that lead nowhere or in a circle. */
+/** Each pod's parent, without missing parents and circles. */
 function soundParents(pods: readonly ProjectPod[]) {
   const parents = new Map<string, string>()
   const warnings: ProjectPodWarning[] = []

@@ -19,7 +19,7 @@ import { HubMemberCard } from './HubMemberCard'
 import { GoalPacketCard, RunCard } from './runs'
 import { SystemDisclosure } from './SystemDisclosure'
 
-/** The most urgent of each list. The board of tasks has them all. */
+/** The most urgent rows of each list. The board has all. */
 const LISTED = 20
 
 interface BackstageProps {
@@ -37,7 +37,7 @@ export function Backstage({ hub, controls, onOpenMember }: BackstageProps) {
   const { openTodayLog: _, ...wakeOptions } = useStore(controls.state, state => state.wakeChoice.options)
   const threads = useChatState(chats => chats.threadsByProject[project.id])
   const [cleared, setCleared] = useState(() => readArchivedOrchestratorRuns()[project.id] ?? [])
-  // With a hundred members the long lists are most of the page, so they wait until somebody looks.
+  // With a hundred members the long lists are most of the page, so they are drawn when opened.
   const [isOpen, setOpen] = useState(false)
 
   const items = memberActivityItems(hub, threads ?? [], awake)

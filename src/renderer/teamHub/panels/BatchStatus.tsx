@@ -1,4 +1,4 @@
-/** Where the project's batch of pull requests stands. A project without one sees nothing of it. */
+/** The state of the project's batch of pull requests. Nothing for a project without a batch. */
 import { SOURCE_TASK } from '../../../lib/companyShape/batch'
 import { batchOverview, hasBatch } from '../../../lib/companyShape/batchOverview'
 import { CopyButton } from '../../chat/markdown'
@@ -9,7 +9,7 @@ import './batchStatus.css'
 const TITLE = 'Pull request batch'
 
 export function BatchStatus({ companyShape, reviewInbox }: ProjectSignals) {
-  // A status that failed doesn't say whether there is a batch; its waiting decision does.
+  // After a failed read, a waiting decision still tells that there is a batch.
   if (companyShape?.error && reviewInbox?.items.some(({ sourceTask }) => sourceTask === SOURCE_TASK))
     return (
       <Section title={TITLE}>

@@ -11,7 +11,7 @@ interface HubMemberCardProps {
   onPause?(): void
 }
 
-/** All that the model says of one room. */
+/** All that the model says of a room. */
 export function HubMemberCard({ room, packet, onOpen, onPause }: HubMemberCardProps) {
   const { pulse, loopReadiness } = room
   const fields = {
@@ -68,6 +68,6 @@ export function HubMemberCard({ room, packet, onOpen, onPause }: HubMemberCardPr
   )
 }
 
-/** The model's lines begin with the name of their field. */
+/** Lines of the model begin with their field's name. */
 const withoutLabel = (line: string) =>
   line.replace(/^(?:Role|Long-term goal|Current work|Next move|Unlocks?|Proof status): /, '')

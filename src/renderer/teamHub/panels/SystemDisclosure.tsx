@@ -99,6 +99,6 @@ export function SystemDisclosure({ hub: { project, model, openRuns } }: { hub: H
   )
 }
 
-/** It is pasted into a shell, and a folder's name may hold anything. */
+/** Quoted for a shell: a folder's name may hold anything. */
 const installCommand = (projectPath: string) =>
   `scripts/team-hub-loop-launch-agent --project ${shellQuote(projectPath)} --install --load --execute --confirm-autonomy-policy`

@@ -39,7 +39,7 @@ export function memberActivityItems(
   awake: ReadonlySet<string>,
 ): MemberActivityItem[] {
   const loops = new Map(model.actors.map(({ id, loopStatus }) => [id, loopStatus]))
-  // Once for all members: there may be a hundred, and thousands of chats.
+  // Grouped once: there may be a hundred members, and thousands of chats.
   const chats = groupBy(
     threads.filter(chat => !chat.archivedAt && chat.messageCount !== 0),
     chat => chat.nuvroContext?.teamMember ?? '',

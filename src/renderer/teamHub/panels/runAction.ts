@@ -1,6 +1,6 @@
 import { type TeamHubRun, teamHubRunIsRunnableMission } from '../../../lib/teamHub/model'
 
-/** The one thing that a run's card offers. */
+/** The single action on a run's card. */
 export function runActionOf(
   run: Pick<TeamHubRun, 'id' | 'state' | 'attention' | 'missionAlwaysOn'>,
   isActiveMission: boolean,

@@ -136,7 +136,7 @@ const ISO_TIME = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
 const timeFormat = localFormat({ month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
 const timeHere = (iso: string) => timeFormat(Date.parse(iso))
 
-/** The person may wake what rests. */
+/** Resting goals may be woken. */
 const isStartable = (state: TeamHubLoopExecution['state']) => state === 'run_now' || state === 'resting'
 
 interface ScheduledWorkProps {

@@ -80,7 +80,7 @@ function HeartbeatSpark({ buckets }: { buckets: number[] }) {
   )
 }
 
-/** Tone and trailing text are for a value above zero. */
+/** `tone` and `trailing` need a value above zero. */
 const HeartbeatStat = ({
   label,
   value,

@@ -51,7 +51,7 @@ export function computeHeartbeatStats(
   }
 }
 
-/** Work that somebody has claimed and nobody has ended, and the latest that did end. */
+/** Claimed work that hasn't ended, and the latest that did. */
 export function openFeedClaims(posts: readonly HeartbeatPost[]) {
   const ofKind = (kind: string) => posts.filter(post => kindOf(post) === kind)
   const [results, failed] = [ofKind('result'), ofKind('failed')]
@@ -80,7 +80,7 @@ export function openFeedClaims(posts: readonly HeartbeatPost[]) {
   }
 }
 
-/** A project's own feed in the form of a business's. The snapshot has what ended; a claim is a member's latest word. */
+/** A project's own feed in the form of a business's. The snapshot has ended work; a claim is a member's latest word. */
 export function heartbeatOfProject(
   { feed, roster }: GmSnapshot,
   team: readonly ProjectTeamMember[],
@@ -116,7 +116,7 @@ export function heartbeatOfProject(
     ],
     sortedRoster: roster.map(({ slug }) => ({
       role: 'agent',
-      // The rows beside it know who works, and one who has just finished doesn't.
+      // As in the rows beside it, members who have just finished don't count.
       nuvro: { last_active: isWorking(slug) ? new Date().toISOString() : null },
     })),
   }

@@ -13,7 +13,7 @@ export function readArchivedOrchestratorRuns(storage = windowStorage): Record<st
   return Object.fromEntries(scopes.filter(([scope, ids]) => scope && ids.length > 0))
 }
 
-/** Answers all that the project has cleared. */
+/** Answers all cleared runs of the project. */
 export function archiveOrchestratorRun(projectId: string, runId: string): string[] {
   const archive = readArchivedOrchestratorRuns()
   const ids = [...(archive[projectId] ?? []), runId]

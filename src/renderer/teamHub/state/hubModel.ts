@@ -15,7 +15,7 @@ type Known = Pick<TeamPanelState, 'teamByProject' | 'taskProjectionByProject' | 
 const noRuns: readonly TeamHubRunInput[] = []
 const built = new WeakMap<typeof noRuns, { from: unknown[]; model: TeamHubModel }>()
 
-/** The very same model until what it is made of changes, so a selector may call it. `runs` are those that no task stands for. */
+/** The same object until its input changes, so a selector may call it. `runs` are those that the tasks don't show. */
 export function hubModelOf(known: Known, project: Project, runs = noRuns): TeamHubModel {
   const team = known.teamByProject[project.id]
   const taskProjection = known.taskProjectionByProject[project.id]
@@ -31,7 +31,7 @@ export function hubModelOf(known: Known, project: Project, runs = noRuns): TeamH
   return model
 }
 
-/** What a typed line is about: the selected member's most urgent goal, else the team's. Finished ones don't count. */
+/** A typed line's goal: the selected member's most urgent one, else the team's. Finished ones don't count. */
 export const activeGoalPacket = (
   { goalPackets }: TeamHubModel,
   selectedActorId?: string,

@@ -1,4 +1,4 @@
-/** Opens the chat that something on the hub stands for. */
+/** Opens the chat behind something on the hub. */
 import type { TeamHubModel, TeamHubRun } from '../../../lib/teamHub/model'
 import type { DeskThreads } from '../../chat/desks/deskThreads'
 import type { Chats } from '../../chat/model'
@@ -29,7 +29,7 @@ export async function openHubSelection(ids: readonly string[], needs: SelectionN
   const seed = packet && buildTeamBriefingMessage(packet, actorLabel(model, packet.ownerActorId))
   const threadId = await roomOf(run, ids, needs)
   if (!threadId) return void chats.newThread(projectId, undefined, seed && [seed])
-  // A room that another window holds opens without it.
+  // If another window holds the room, this fails.
   if (seed)
     await chats
       .editMessages(projectId, threadId, said => (said.at(-1)?.text === seed.text ? said : [...said, seed]))
@@ -48,7 +48,7 @@ async function roomOf(run: TeamHubRun, ids: readonly string[], { chats, desks }:
     })
     return deskKey
   }
-  // A row may stand for several.
+  // `ids`: a row's other runs.
   const taskId = taskIdOf([run.id, ...ids])
   return taskId && (await desks.ensureTaskThread(run.projectId, { taskId, taskTitle: run.title }))?.threadId
 }

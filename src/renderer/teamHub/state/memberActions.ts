@@ -1,4 +1,4 @@
-/** What the person can do to a member, from any view of the team. None of it rejects: each tells how it went, and answers it. */
+/** What the person can do to a member, from any view of the team. Nothing rejects: each shows and answers how it went. */
 import type { Bridge } from '../../../../bridge/page'
 import { refuse } from '../../../lib/base/answers'
 import { messageOf } from '../../../lib/base/errors'
@@ -93,7 +93,7 @@ export function createMemberActions({
     passMemberReview,
   }
 
-  /** One that is awake already counts as woken. */
+  /** Also succeeds for an awake member. */
   async function wakeMember(
     actorId: string,
     { openTodayLog = true, ...options }: WakeOptions = {},
@@ -181,7 +181,7 @@ export function createMemberActions({
     }
   }
 
-  /** Ends whatever it does, and its keep-working switch goes off. The team's board calls this "Sleep". */
+  /** Ends all its work, and its keep-working switch goes off. The team's board calls this "Sleep". */
   async function stopWork(actorId: string): Promise<Result> {
     const member = resolve(actorId)
     if (!member || !(bridge.stopMemberOperate || bridge.stopMemberLoop))
@@ -196,7 +196,7 @@ export function createMemberActions({
     runs.recordActivity(actorId, 'Sleep', 'Sleep requested.', { force: true })
     tell(`Sleeping ${label}...`)
     try {
-      // With no tick going this is refused, which is no failure.
+      // Refused if no tick is going, which is no failure.
       const tick = await bridge.stopMemberOperate?.(path, slug)
       const loop = await bridge.stopMemberLoop?.(path, slug, loopRunId)
       if (loop && !loop.ok && loop.code !== 'not_found')
@@ -204,14 +204,14 @@ export function createMemberActions({
       const text = tick?.ok || loop?.ok ? `${label} is asleep.` : `${label} was already asleep.`
       tell(text)
       runs.markAsleep(projectId, slug)
-      // The main process ends the message in the desk.
+      // The main process updates the desk's message.
       runs.applyDecision(projectId, slug, memberSleepWorkCardDecision({ slug, kind: 'sleep' }))
       runs.recordActivity(actorId, 'Asleep', text, { force: true })
       // Sleep also turns off the switch that keeps a member working.
       if (panel.findMember(projectId, slug)?.alwaysOn.on) await panel.reloadProjectTeam(projectId)
       return { ok: true }
     } catch (error) {
-      // Its loop goes on, and the person must be able to try again.
+      // The loop goes on, and the person may try again.
       runs.mark('awake', actorId, awake.has(actorId))
       runs.setLoopRunId(actorId, loopRunId)
       return fail(messageOf(error, `Could not sleep ${label}.`))
@@ -220,7 +220,7 @@ export function createMemberActions({
     }
   }
 
-  /** From now on it works by itself. */
+  /** The member works by itself now. */
   async function keepWorking(actorId: string, intervalMinutes?: number): Promise<Result> {
     const member = resolve(actorId)
     if (!member || !bridge.setMemberLoopAlwaysOn) return fail(NO_SWITCH)
@@ -249,7 +249,7 @@ export function createMemberActions({
     }
   }
 
-  /** It no longer works by itself, and a run that is going ends. */
+  /** The member stops working by itself, and its run ends. */
   async function putToSleep(actorId: string): Promise<Result> {
     const member = resolve(actorId)
     if (!member || !bridge.setMemberLoopAlwaysOn) return fail(NO_SWITCH)
@@ -261,7 +261,7 @@ export function createMemberActions({
       runs.mark('awake', actorId, false)
       runs.setLoopRunId(actorId)
       runs.markAsleep(projectId, slug)
-      // The main process ends the message in the desk.
+      // The main process updates the desk's message.
       runs.applyDecision(projectId, slug, memberSleepWorkCardDecision({ slug, kind: 'always_on_off' }))
       await panel.reloadProjectTeam(projectId)
       runs.markAsleep(projectId, slug)
@@ -355,7 +355,7 @@ export function createMemberActions({
     return threadId
   }
 
-  /** A member that hasn't worked today has none, and a wake doesn't depend on it. */
+  /** Only if the member has worked today. A failure doesn't hinder the wake. */
   async function showTodayLog({ path, slug }: Member): Promise<void> {
     const desk = await bridge.readProjectMemberDesk?.(path, slug).catch(() => undefined)
     const today = desk?.logs.find(({ date }) => date === new Date().toLocaleDateString('sv'))

@@ -34,14 +34,14 @@ export interface ActivityLine {
 
 /** By actor id, unless it says otherwise. */
 export interface MemberRunsState {
-  /** Their loop runs. */
+  /** Its loop runs. */
   awake: ReadonlySet<string>
-  /** A loop or a tick of theirs is going. */
+  /** Its loop or a tick is going. */
   operating: ReadonlySet<string>
-  /** A tick of theirs is being asked for. */
+  /** A tick is being asked for. */
   starting: ReadonlySet<string>
   loopRunIds: Record<string, string>
-  /** Runs that have had their last word: by run id, or by actor id for a run without one. */
+  /** Runs that have ended: by run id, or by actor id for a run without one. */
   closedRuns: ReadonlySet<string>
   liveRuns: Record<string, LiveMemberRun>
   /** Newest first. */
@@ -95,7 +95,7 @@ export function createMemberRuns({ bridge, projects, panel, stream }: MemberRuns
   const setCard = (projectId: string, slug: string, card: MemberWorkCard) =>
     stream.showWorkCard(projectId, { ...card, slug })
 
-  /** Every step of a run asks for this: one read at a time, and one more for all that asked meanwhile. Never rejects. */
+  /** Every step of a run asks for this. One read at a time, and one more for all later requests. Never rejects. */
   async function refreshStatus(projectId: string, slug: string): Promise<void> {
     const actorId = memberActorId(projectId, slug)
     const read = statusReads.get(actorId) ?? { isOutdated: true }
@@ -117,7 +117,7 @@ export function createMemberRuns({ bridge, projects, panel, stream }: MemberRuns
       ? await bridge.getProjectMemberLoopStatus?.(path, slug).catch(() => undefined)
       : undefined
     const shown = panel.findMember(projectId, slug)?.loopStatus
-    // What is shown stays until it can be read anew, but nobody works in a project that has gone.
+    // After a failed read the status stays, but nobody works in a project that has gone.
     if (!answer || (!answer.ok && !shown?.running)) return
     const loopStatus = answer.loopStatus ?? null
     if (JSON.stringify(loopStatus) !== JSON.stringify(shown))
@@ -130,7 +130,7 @@ export function createMemberRuns({ bridge, projects, panel, stream }: MemberRuns
     cardOf,
     setCard,
     refreshStatus,
-    /** Without a value, these two forget. */
+    /** Without a value, the entry goes. */
     setLoopRunId: (actorId: string, runId?: string) => put('loopRunIds', actorId, runId),
     setLiveRun: (actorId: string, run?: LiveMemberRun) => put('liveRuns', actorId, run),
 
@@ -141,7 +141,7 @@ export function createMemberRuns({ bridge, projects, panel, stream }: MemberRuns
     reopenRun: (runKey: string) =>
       state.setState(({ closedRuns }) => ({ closedRuns: withoutMember(closedRuns, runKey) })),
 
-    /** Answers the card as it is afterwards. */
+    /** Answers the changed card. */
     applyDecision(projectId: string, slug: string, { cardEvent }: WorkCardDecision): MemberWorkCard {
       const known = cardOf(projectId, slug)
       const card = cardEvent ? reduceMemberWorkCard(known, cardEvent) : (known ?? createMemberWorkCard(slug))
@@ -166,7 +166,7 @@ export function createMemberRuns({ bridge, projects, panel, stream }: MemberRuns
   }
 }
 
-/** What is shown of a member that was put to sleep, until its status is read again. */
+/** The status to show after a member was put to sleep, until it is read again. */
 export const memberAsleepLoopStatus = (
   slug: string,
   current?: ProjectMemberLoopStatus | null,

@@ -14,7 +14,7 @@ import { stopTaskChatsOf } from '../../tasks/stopTaskChats'
 import { taskIdOf } from './hubModel'
 import { teamPanelOf } from './teamPanel'
 
-/** A chat, its running turn, or the messages that wait behind that. */
+/** A chat, its running turn, or the messages queued behind it. */
 export const CHAT_RUN = /^(thread|running|queued):(.+)/
 const MISSION_RUN = 'mission:'
 const WOKE = 'Woke '
@@ -22,14 +22,14 @@ const WOKE = 'Woke '
 export const runActionsOf = perWindow(workbench => {
   const { bridge, chats, projects } = workbench
   const panel = teamPanelOf(workbench)
-  /** The missions that this window runs: the id of the process's run, by the hub's run id. */
+  /** The missions that this window runs: the process's run id, by the hub's run id. */
   const activeMissions = createStore<Record<string, string>>(() => ({}))
 
   bridge.onMissionEvent(({ type, missionId, runId }) => {
     if (type === 'started') activeMissions.setState({ [MISSION_RUN + missionId]: runId })
     if (type !== 'exit') return
     activeMissions.setState(known => without(known, MISSION_RUN + missionId), true)
-    // It would read as if the run went on. How it ended is a notice.
+    // "Woke …" is outdated now. The end comes as a notification.
     if (panel.state.getState().commandNotice?.startsWith(WOKE)) panel.setCommandNotice(null)
     void panel.reloadTaskProjection()
   })
@@ -75,7 +75,7 @@ export const runActionsOf = perWindow(workbench => {
           const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'mission-run')
           const missionId = id.slice(MISSION_RUN.length)
           const answer = await bridge.runMission(path, missionId, { ...options, confirmAutonomyPolicy })
-          // Another window started it, or this one before it was loaded anew: from here it can be stopped, too.
+          // The mission may run for another window, or from before a reload. It can be stopped from here, too.
           if (answer.code === 'already_running' && answer.runId)
             activeMissions.setState({ [id]: answer.runId })
           return answer

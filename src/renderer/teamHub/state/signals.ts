@@ -19,7 +19,7 @@ export interface ProjectSignals {
 /** By project id. */
 export const signalsOf = perWindow(() => createStore<Record<string, ProjectSignals>>(() => ({})))
 
-/** Returns what ends it. Answers that come after that are dropped. */
+/** Answers how to end it. Later answers are dropped. */
 export function pollTeamHubSignals(
   bridge: Partial<Bridge>,
   projectPath: string,

@@ -39,7 +39,7 @@ type Request = Pick<
 
 export interface TaskCaptureNeeds {
   bridge: Partial<Bridge>
-  /** With no id, or one that is unknown: the active project, else the first. */
+  /** Without a known id: the active project, else the first. */
   findProject(projectId?: string): Project | undefined
   navigation: Pick<Navigation, 'state'>
   chats: Pick<Chats, 'send'>
@@ -66,11 +66,11 @@ export const isAuthority = (text: string): boolean => AUTHORITY.test(text.trim()
 
 export const isVerdict = (text: string): boolean => APPROVAL.test(text.trim()) || REJECTION.test(text.trim())
 
-/** A verdict is on the team's most urgent goal when the selected member has none. */
+/** A verdict is for the team's most urgent goal if the selected member has none. */
 export const packetMeantBy = (text: string, model: TeamHubModel, selectedActorId?: string) =>
   activeGoalPacket(model, selectedActorId) ?? (isVerdict(text) ? activeGoalPacket(model) : undefined)
 
-/** Of several tasks toward that goal, a verdict is on the one that waits for it. */
+/** A verdict is for the goal's task in review, if there is one. */
 export function taskMeantBy(
   packet: TeamHubGoalPacket | undefined,
   projection: TaskProjection | null | undefined,
@@ -93,8 +93,8 @@ export function createTaskCapture({
   return { captureTeamHubCommand, runScheduledWork, delegateTaskFromHub }
 
   /**
-   * False when the line wasn't saved, and belongs back into the box. `judgedTaskId`: the task that the person was shown
-   * for their verdict, empty for none. Another may be the most urgent by now.
+   * False when the line wasn't saved, and belongs back into the box. `judgedTaskId` is the task that was shown for a
+   * verdict, or empty: by now another may be the most urgent.
    */
   async function captureTeamHubCommand(typed: string, judgedTaskId?: string): Promise<boolean> {
     const text = typed.trim()
@@ -114,7 +114,7 @@ export function createTaskCapture({
     return ok
   }
 
-  /** Taken as a typed line, its text would become a note on whichever task is most urgent. */
+  /** Makes a new task. A typed line would become a note on the most urgent task instead. */
   async function runScheduledWork({ commandText, goalLine, ownerActorId }: ScheduledWork): Promise<void> {
     const owner = parseActorId(ownerActorId)
     const project = findProject(owner.projectId)
@@ -173,7 +173,7 @@ export function createTaskCapture({
         const approval = { ...task, proof: `Team human approved: ${text}`, lesson }
         const failure = 'Could not approve the active task.'
         const finished = await saved(bridge.finishTask(approval), failure)
-        // Finishing may only hand it in, to the very person who has just approved it.
+        // Finishing may only hand it in, though the person has just approved it.
         if (finished.task?.status === 'review') await saved(bridge.reviewTask?.(approval), failure)
         return `Approved active task ${ref}.`
       }
@@ -224,7 +224,7 @@ export function createTaskCapture({
     }
   }
 
-  /** Answers what it tells. */
+  /** Answers the notice. */
   async function delegateTaskFromHub({
     projectId,
     ownerLabel,
@@ -260,7 +260,7 @@ export function createTaskCapture({
       error => ({ ok: false, line: toolErrorText(error, failure) }),
     )
     tell(outcome.line)
-    // Also after a failure: a command that was cut off may still have been written.
+    // Even after a failure: a command that was cut off may have been written.
     await panel.reloadTaskProjection(project.id)
     panel.setCommandBusy(false)
     return outcome

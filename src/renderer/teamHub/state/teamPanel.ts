@@ -21,7 +21,7 @@ export interface TeamPanelState {
   commandText: string
   /** A command or a change of the team is being saved. */
   commandBusy: boolean
-  /** What is going on, or how it ended. */
+  /** The current action, or its result. */
   commandNotice: string | null
   /** The hub has the Commander's chat unfolded, and its box speaks to the Commander. */
   showsCommander: boolean
@@ -29,7 +29,7 @@ export interface TeamPanelState {
   loopControl: TeamHubLoopControlState | null
   launchAgentStatus: TeamHubLaunchAgentStatus | null
   loopControlBusy: boolean
-  /** Where the person came to the hub from. */
+  /** The view before the hub. */
   backView: MainView
   /** The last roster that could be read. */
   teamByProject: Record<string, ProjectTeamMember[]>
@@ -40,7 +40,7 @@ export interface TeamPanelState {
   tasksFailedByProject: Record<string, boolean>
 }
 
-/** How a load of a roster goes, for whoever measures the start. The count comes once the roster is stored. */
+/** A roster's loading, for measuring the start. The count comes once the roster is stored. */
 export interface RosterNote {
   rosterRequested?: true
   cacheHit?: true
@@ -90,7 +90,7 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
 
   navigation.state.subscribe(({ place }, { place: before }) => {
     if (place.mainView === 'teamHub') rememberBackView(before.mainView)
-    // It stood above the command box, where it was read.
+    // The notice was above the command box.
     else if (before.mainView === 'teamHub') setCommandNotice(null)
     if (place.memberSlug && place.memberSlug !== before.memberSlug) state.setState({ showsCommander: false })
     if (place.projectId !== before.projectId)
@@ -104,7 +104,7 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
   const setProjectTeam = (projectId: string, team: ProjectTeamMember[]) =>
     state.setState(({ teamByProject }) => ({ teamByProject: withEntry(teamByProject, projectId, team) }))
 
-  /** Callers that ask while it is under way share one request. Rejects when the roster can't be read. */
+  /** Callers during a load share it. Rejects when the roster can't be read. */
   async function loadProjectTeam(projectId: string): Promise<void> {
     const { path, kind } = projects.find(projectId) ?? {}
     const { listProjectTeam, listArchivedMembers } = bridge
@@ -146,10 +146,10 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
     return load
   }
 
-  /** The same for callers that go on either way: the failure is in `rosterFailedByProject`. */
+  /** For callers that go on either way: a failure is noted in `rosterFailedByProject`. */
   const reloadProjectTeam = (projectId: string): Promise<void> => loadProjectTeam(projectId).catch(() => {})
 
-  /** The tasks that are known stay when they can't be read. */
+  /** Known tasks stay if the read fails. */
   async function reloadTaskProjection(projectId = activeProjectId()): Promise<void> {
     const path = projects.find(projectId)?.path
     if (!path) return
@@ -177,7 +177,7 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
 
   const refreshLoopControl = () => refresh('loopControl', bridge.getTeamHubLoopControl)
 
-  /** Rejects when the switch wasn't changed. */
+  /** Rejects if the switch isn't changed. */
   async function controlLoopCadence(
     action: 'pause' | 'resume',
     projectId = activeProjectId(),

@@ -3,7 +3,7 @@ import { memberThreadLabel } from '../../../lib/members/deskKey'
 import { useWorkbench } from '../../frame'
 import { teamPanelOf } from './teamPanel'
 
-/** As the team shows it. Until the roster is there, it is made of the slug, which lacks all but plain letters. */
+/** The member's shown name. Until the roster is there, it is made from the slug, which has only plain letters. */
 export const useMemberName = (projectId: string, slug: string | undefined): string | undefined =>
   useStore(
     teamPanelOf(useWorkbench()).state,

@@ -29,7 +29,7 @@ import './memberWorkbench.css'
 interface MemberWorkbenchProps {
   hub: Hub
   row: TeamHubSimRow
-  /** The person has asked for it just now. */
+  /** The person has just opened it. */
   comesIntoView: boolean
   onWake(): void
   onClose(): void

@@ -15,7 +15,7 @@ type RequestOrigin = { kind: 'member' | 'feature'; key: string; member?: string;
 export interface DockedWorldProps {
   projectId: string
   projectName: string
-  /** What was typed in this world, kept while it is closed. */
+  /** Unsent words in this world, kept while closed. */
   draftCache: Map<string, string>
   activityReports: readonly (WorldTeammate & Pick<ProjectTeamMember, 'source'> & { present: boolean })[]
   onClose(): void
@@ -55,7 +55,7 @@ export function DockedTeamChatWorld(props: DockProps) {
   return path && isInView ? <TeamChatWorldPanel key={target} {...props} path={path} /> : null
 }
 
-/** Made anew for each target, so an opening that is under way is current only as long as this stays mounted. */
+/** Each target gets a new panel, so an opening under way is current only as long as this one is mounted. */
 function TeamChatWorldPanel({
   World,
   project,

@@ -11,7 +11,7 @@ export interface WorldChecks {
   openMember(slug: string): Promise<string | undefined>
 }
 
-/** The world may show a team that has changed since: only someone whom both rosters know as the very same is opened. */
+/** The world may show an outdated team: a teammate opens only if both rosters have the very same one. */
 export async function openWorldTeammate(member: WorldTeammate, checks: WorldChecks): Promise<Outcome> {
   const isOpened = await open(member, checks).catch(() => false)
   return isOpened ? { ok: true } : refuse('Could not open this teammate. Refresh the team and try again.')

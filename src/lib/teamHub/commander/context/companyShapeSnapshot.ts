@@ -30,7 +30,7 @@ export function buildCommanderCompanyShapeSnapshot(status: Status): string {
 export const companyShapeLaneApprovalReady = (status: Status): boolean =>
   Boolean(status && !status.error && isApprovalReady(status as Packet))
 
-/** There is none to offer until the approval may be asked for. */
+/** Null until the approval may be asked for. */
 const handoff =
   (name: string) =>
   (status: Status): Fields | null => {

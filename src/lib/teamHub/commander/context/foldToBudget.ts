@@ -3,11 +3,11 @@ import { sum } from '../../../base/statistics'
 
 export interface Folding<Row> {
   budget: number
-  /** So many of the last messages always stay. */
+  /** This many last messages always stay. */
   tail: number
   textOf(row: Row): string
   isWork(row: Row): boolean
-  /** Not folded, but dropped when that wasn't enough. */
+  /** Dropped instead of folded, if still needed. */
   isSpared?(row: Row): boolean
   withSummary(kept: Row[], folded: Row[]): Row[]
 }

@@ -13,7 +13,7 @@ import { listed } from './foldToBudget'
 import { buildCommanderReviewInboxSnapshot } from './reviewInboxSnapshot'
 
 export interface ProjectFacts {
-  /** Nothing when they couldn't be read. */
+  /** Missing when they couldn't be read. */
   tasks?: readonly TaskProjectionTask[]
   supervisor?: CommanderSupervisor | null
   inbox?: ReviewInboxSource
@@ -43,17 +43,17 @@ export function buildTeamCommandSnapshot({ tasks, supervisor, inbox, companyShap
   return withoutRawIds(joinParts(lines, '\n'))
 }
 
-/** The whole answer to a line that orders work after all, as in "now the footer" or "bitte übersetze die Startseite". */
+/** The answer when the line orders work after all, as in "now the footer" or "bitte übersetze die Startseite". */
 const ORDER = 'WORK'
 const ALONE = /^[\W_]*work[\W_]*$/i
 /** Some engines add why, or a decision. "WORK: 3 files" and "WORK on it has begun" are reports. */
 const WITH_REASON = /^[\W_]*WORK\b(?![*_]*:| \w)|\n[\W_]*WORK[\W_]*$/
 
-/** In doubt it is an answer, which the person reads. An order starts an engine, and nobody reads what was said. */
+/** In doubt it is an answer, for the person to read. An order starts an engine, and hides the words. */
 export const isOrderAfterAll = (answer: string): boolean =>
   ALONE.test(answer) || (WITH_REASON.test(answer) && !answer.includes(STOPPED_BY_USER))
 
-/** For a worker that has asked. What is typed then may be about something else. */
+/** Answers a worker's question. The words may be about something else. */
 export const buildAnswerPrompt = (text: string): string =>
   [
     `You have asked the person something, and this is what they say now. If it has nothing to do with your question or your task and orders other work, answer only ${ORDER}: it is then filed as a task of its own, and your question stays open.`,

@@ -15,7 +15,7 @@ export interface CommanderMessage {
 }
 
 export interface CommanderMessageMeta extends RoomMessageMeta {
-  /** What the person can send once more. */
+  /** A line that can be sent again. */
   cutOff?: CommanderLine
 }
 

@@ -24,7 +24,7 @@ export type DurationStatus = Result<
   }>
 >
 
-/** The pulse tells what came of the newest run, in the words that the hub has for it. */
+/** `pulse` tells how the newest run went, in the same words as the hub. */
 export function durationStatusReceipt(status: DurationStatus, pulse?: TeamLoopPulse): string {
   const {
     ok,
@@ -129,7 +129,7 @@ export function loopSwitchReceipt({
   })
 }
 
-/** What a pass, a cadence or the start of a lasting run answers. */
+/** The answer of a pass, a cadence or a lasting run's start. */
 export type Heartbeat = Result<
   Partial<{
     mode: string
@@ -175,7 +175,7 @@ export function supervisorControlReceipt(
   })
 }
 
-/** A run that started, or failed to, is told as that, whatever the state of the proof. */
+/** The heartbeat's start or failure is told first, whatever the state of the proof. */
 function afterNext(supervisor: CommanderSupervisor | null | undefined, heartbeat?: Heartbeat) {
   const action = 'accepted next control'
   if (heartbeat && !heartbeat.ok) {
@@ -206,7 +206,7 @@ function afterNext(supervisor: CommanderSupervisor | null | undefined, heartbeat
   return { action, state, next: withReceipt(told, 'no duplicate work was created by the control itself') }
 }
 
-/** Nothing for a pass that only looked. */
+/** Undefined if a pass only looked. */
 function runOf(heartbeat: Heartbeat) {
   const { mode, minutes = 0, infinite, pid, executedCount: executed = 0 } = heartbeat
   const ticks = heartbeat.ticks ?? heartbeat.ticksRequested ?? 0
@@ -218,7 +218,7 @@ function runOf(heartbeat: Heartbeat) {
     return told('started duration loop', 'duration loop started', `duration loop started ${span}; pid ${pid}`)
   }
   const outcome = passOutcome(heartbeat)
-  // More parts follow it.
+  // Other parts follow.
   const trouble = withWayOut(outcome).replace(/\.$/, '')
   if (outcome.kind === 'busy')
     return told(

@@ -32,7 +32,7 @@ const FORMS: [RegExp, (word: string) => Partial<SupervisorControl>][] = [
     run('for (\\d+|one|two|three|five|ten) ?(?:m|mins?|minutes?)'),
     count => ({ ticks: 0, minutes: upTo(60, count) }),
   ],
-  // The longest that it runs.
+  // It runs an hour at most.
   [run('for (?:an?|\\d+|one|two|three|five|ten) hours?'), () => ({ ticks: 0, minutes: 60 })],
   [
     run('forever|infinitely|non-?stop|for infinity|until (?:i )?(?:say |tell you to )?stop'),

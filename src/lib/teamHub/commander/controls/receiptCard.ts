@@ -1,4 +1,4 @@
-/** How a control is answered: what it did, how things stand now, what comes next, and where that is written down. */
+/** The answer to a control: what it did, how things stand now, what comes next, and where that is written down. */
 import { capitalizeLabel } from '../../../base/text/capitalizeLabel'
 import { receiptLabel } from '../../../tasks/review/authority/lineParts'
 import { joinParts } from '../../model/shared/text'
@@ -25,7 +25,7 @@ export const receiptCard = ({ intro, action, state, next, proof, decision }: Rec
 
 type Fact = string | number | boolean | null | undefined
 
-/** "Label: value." for each, in the order given. What is empty or unknown is left out; `false` and 0 are told. */
+/** "Label: value." for each, in the given order, without empty and unknown values; `false` and 0 stay. */
 export const facts = (values: Record<string, Fact>): string =>
   joinParts(
     Object.entries(values).map(([label, value]) => (value ?? '') !== '' && `${label}: ${value}.`),

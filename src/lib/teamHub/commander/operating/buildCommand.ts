@@ -58,7 +58,7 @@ const GUIDANCE: [(text: string) => boolean, string][] = [
   ],
 ]
 
-/** `saidBefore` comes with a line that is known to be work, whatever its words, and may mean what was said there. */
+/** With `saidBefore` the line is known to be work, whatever its words, and may refer to those earlier turns. */
 export function buildOperatingCommand(
   typed: string,
   context: OperatingCommandContext,

@@ -32,7 +32,7 @@ export function findContinueTargetTask(
   return (hint && candidates.find(servesGoal)) || candidates[0] || null
 }
 
-/** By its title or, where it has been given another, by its note of the line. Once it has ended, the same words are a new request. */
+/** The line's open task, by its title or, if that was changed, by its note of the line. After its end, the words are a new request. */
 export function findSameCommandTask(
   tasks: readonly Task[],
   { owner, dedupeKey, text }: OperatingCommand,
@@ -60,7 +60,7 @@ export const isProgressNoted = (task: Task, progress: string): boolean =>
 
 const notesOf = (task: Task) => listOf(task.messages).map(message => collapseSpaces(message?.content))
 
-/** The open tasks that are the owner's or nobody's, newest first. */
+/** Open tasks of the owner or of nobody, newest first. */
 function openTo(owner: string, tasks: readonly Task[]): Task[] {
   const isTheirs = ({ claimed_by, owner: named, assigned_to, metadata }: Task) => {
     const owners = [

@@ -1,4 +1,4 @@
-/** Who hears a typed line. What is known comes before the words: a worker that has asked gets the answer, however short. */
+/** Who gets a typed line. Facts come before words: a worker that has asked gets the answer, however short. */
 import { TASK_LEAD_IN } from '../../commands/commandWords'
 import { parseTeamHubGoalCommand } from '../../commands/goalCommand'
 import * as controls from '../controls/parseControl'
@@ -9,12 +9,12 @@ import { isGreeting, POLITE } from './triage'
 export type Hearer = 'control' | 'worker' | 'task' | 'talk'
 
 export interface LineFacts {
-  /** One has asked the person something, and waits. */
+  /** A worker has asked the person something. */
   isWorkerWaiting: boolean
 }
 
 export function hearerOf(line: string, { isWorkerWaiting }: LineFacts): Hearer {
-  // Each of that module's functions knows some lines that steer the loop.
+  // Each function of `parseControl` knows some lines for the loop.
   if (Object.values(controls).some(isFor => isFor(line))) return 'control'
   if (isWorkerWaiting && isAnswer(line)) return 'worker'
   return buildOperatingCommand(line, { projectId: '' }).triage.createsTask ? 'task' : 'talk'

@@ -63,7 +63,7 @@ export interface AnsweredCommand
 
 export type OperatingCommandResult = DelegatedCommand | AnsweredCommand
 
-/** What it rejects with can be shown to the person. No request is repeated. */
+/** Rejects with an error for the person. Repeats no request. */
 export async function runOperatingCommand({
   text,
   context,
@@ -115,7 +115,7 @@ export async function runOperatingCommand({
   }
 
   async function takeUp(task: TaskProjectionTask, remarks: string[]): Promise<DelegatedCommand> {
-    // Most often the owner holds it already.
+    // The owner has usually claimed it.
     await claim(task.id).catch(() => {})
     if (remarks.length > 0)
       await note(

@@ -7,7 +7,7 @@ import { commandForm } from '../text'
 import * as words from './vocabulary'
 
 export interface OperatingCommandTriage {
-  /** `ask` wants one more thing from the person; `answer` only talks. */
+  /** `ask` needs a detail from the person; `answer` only talks. */
   mode: 'delegate' | 'ask' | 'answer'
   createsTask: boolean
   reason: string
@@ -53,13 +53,13 @@ const GREETING =
   /^(?:hi|hey|hello|yo|gm|good (?:morning|evening|night)|thanks|thank you|how are you|are you there)(?:,? (?:there|commander|nuvro))?$/
 export const isGreeting = (text: string): boolean => GREETING.test(commandForm(text))
 
-/** What may stand before an order. */
+/** Polite words before an order. */
 export const POLITE =
   /^(?:(?:please|kindly|ok|okay|hey|now|then|also|first|just|quickly|go ahead and|keep going and|go|(?:can|could|would|will) (?:you|we)|let['’]?s|(?:i|we) (?:need|want)(?: you)? to|(?:i|we)(?:['’]d| would) like(?: you)? to),? )+/i
 const QUESTION =
   /^(?:what|why|how|when|where|who|which|is|are|was|were|did|does|has|have|should|do (?:you|i|we))\b/
 const REFUSAL = /^(?:no\b|never\b|do not\b|don['’]?t\b)/
-/** With a word of status these ask for it; any other verb is an order, as in "fix the blocked page". */
+/** With a word of status these ask for it; other verbs order work, as in "fix the blocked page". */
 const LOOKS = /^(?:check|find|read|summarize|open|update me)\b/
 const TASK_ORDER = new RegExp(`${TASK_LEAD_IN}\\s*(?:(?:to|for|about)\\b)?(.*)`)
 
@@ -91,7 +91,7 @@ function reasonFor(text: string, intent: TeamHubCommandIntent): string {
   }
   if (intent.kind === 'inspiration') return 'inspiration_capture'
   if (intent.kind === 'task' && BUG.test(text)) return 'work_request'
-  // "The release went well" has both words too, and is a remark.
+  // "The release went well" names work, but asks for none.
   const isAskedFor = intent.kind === 'task' || /\b(?:needs?|must|should|ha(?:ve|s) to)\b/.test(line)
   return isAskedFor && words.hasWorkVerb(line) && words.hasWorkObject(line) ? 'work_request' : 'flow_talk'
 }

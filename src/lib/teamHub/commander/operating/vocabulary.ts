@@ -37,7 +37,7 @@ const GIVES_TEXT =
 const DRAFTING = anyOf(TONE, 'quick|a message|some message|a text|write|draft|compose')
 const ENDS_NEAR_CHANNEL = new RegExp(`\\b${CHANNEL}\\b.{0,80}?\\S*[ ?!.]*$`, 'i')
 
-/** A message that is to go to somebody, as against "fix the error message". */
+/** A message for somebody, unlike in "fix the error message". */
 export const isExternalSendRequest = (text: string): boolean =>
   ADDRESSED.test(collapseSpaces(text)) || SEND_ORDER.test(collapseSpaces(text))
 
@@ -64,7 +64,7 @@ const WORK_VERB = anyOf(
 )
 export const hasWorkVerb = (text: string): boolean => WORK_VERB.test(text)
 
-/** More of them, which are an order only at the beginning of a line. */
+/** More verbs, which order work only at the beginning of a line. */
 const EVERYDAY_VERB = anyOf(
   'answer|apply|arrange|assign|back up|bring|buy|call|cancel|change|choose|collect|come up with|compare|convert',
   'copy|count|cut|deal with|decrease|design|disable|download|edit|enable|enter|estimate|export|extend|extract|file',
@@ -76,11 +76,11 @@ const EVERYDAY_VERB = anyOf(
   'use|verify|work on|(?:ask|tell) (?!me\\b)\\S+ to',
 )
 
-/** "Plan B sounds better" and "call went well" begin with a thing. */
+/** Such as "Plan B sounds better" or "call went well": no orders. */
 const REMARK =
   /^\w+ (?:(?!wh|how|that)\w+ )?(?:is|are|was|were|looks?|sounds?|seems?|feels?|went|goes|has|had|works?|worked|came|comes|will|would|can|could|should)\b|^\w+ (?:of\b|on$)/
 
-/** In doubt it is none: the engine that answers talk still finds it. */
+/** In doubt false: the engine that answers talk still finds orders. */
 export const isOrder = (line: string): boolean =>
   [WORK_VERB, EVERYDAY_VERB].some(verb => line.search(verb) === 0) && !REMARK.test(line)
 

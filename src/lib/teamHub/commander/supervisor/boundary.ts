@@ -7,7 +7,7 @@ export type SupervisorDecision = 'next' | 'wait' | 'ask' | 'stop'
 export interface CommanderSupervisorBoundary {
   decision: SupervisorDecision
   reason: string
-  /** Safe side work, where there is any. */
+  /** Safe side work, or empty. */
   sidecar: string
   text: string
 }
@@ -36,21 +36,21 @@ const REASONS = {
 const PROOF_MISSING =
   'task-specific proof is missing; keep watching or ask for proof instead of replacing the goal'
 
-/** A question at the end waits for an answer. Below proof it is only an offer to do more. */
+/** A question at the end waits for an answer. After proof it only offers to do more. */
 const ASKS = /\?[\s*_)"”]*$/
 /** An offer at the end of finished work, such as "Anything else?", is no question; "Want me to send it?" is one. */
 const OFFERS =
   /\b(?:done|finished|completed?|ready)\b.*\b(?:anything (?:else|more)|also)\b[^.!?\n]*\?[\s*_)"”]*$/is
 
 const DECIDES = '[\\W_]*(next|wait|ask|stop)\\b'
-/** Also as a heading with the word below it. Whoever repeats all four has decided nothing. */
+/** Also as a heading with the word below it. Repeating all four decides nothing. */
 const TOLD = new RegExp(
   `^[\\W_]*(?:(?:my|the|next|final|supervisor) )*decision\\b[\\W_]*(?:is\\b)?${DECIDES}(?!\\W*(?:next|wait|ask|stop|or)\\b)`,
   'gim',
 )
 const LAST_WORD = new RegExp(`\\n${DECIDES}[\\W_]*$`, 'i')
 
-/** Every worker is asked to end with its decision. Nobody knows better whether "the stopped timer" is a failure. */
+/** The decision with which every worker is asked to end. It knows best whether "the stopped timer" is a failure. */
 function toldDecision(answer: string): SupervisorDecision | undefined {
   const told = [...answer.matchAll(TOLD)].at(-1) ?? LAST_WORD.exec(answer)
   return told?.[1]?.toLowerCase() as SupervisorDecision | undefined
@@ -65,7 +65,7 @@ export function evaluateCommanderSupervisorBoundary(run: {
   const status = run.status?.toLowerCase() ?? ''
   const answer = joinParts([run.proof, run.body, run.error], '\n').toLowerCase()
   const both = `${status}\n${answer}`.replace(NO_FAILURE, '')
-  // A turn that failed, was stopped or waits for the person needn't say so in its words.
+  // After a failure, a stop or a question the words may not say so.
   const hasEndedWell = !run.error && !FAILED.test(status) && !NEEDS_HUMAN.test(status)
   const told = hasEndedWell ? toldDecision(run.body ?? '') : undefined
   const isProofMissing = !told && proofLooksMissing(both)
@@ -81,13 +81,13 @@ export function evaluateCommanderSupervisorBoundary(run: {
   ]
   const decision = rules.find(([holds]) => holds)?.[1] ?? 'wait'
   const reason = isProofMissing && decision === 'wait' ? PROOF_MISSING : REASONS[decision]
-  // Side work costs a turn, for which a question mark alone is no reason.
+  // Side work costs a turn, and a mere question mark is no reason for it.
   const isOnlyQuestion = !told && decision === 'ask' && !NEEDS_HUMAN.test(both)
   const sidecar = isProofMissing || isOnlyQuestion ? '' : supervisorSidecarLine(decision, answer)
   return { decision, reason, sidecar, text: supervisorDecisionFollowUp(decision) }
 }
 
-// A dot matches no line break, so no distance reaches into the next line.
+// A dot matches no line break, so `{0,90}` stays within a line.
 const LACK = '\\b(?:no|missing|without|lacks?|absent|not found|not present)\\b'
 const PROOF = '\\b(?:proof|receipt)\\b'
 const NOT_THERE =
@@ -121,7 +121,7 @@ export function supervisorSidecarLine(decision: string, answer: string): string 
     : 'Sidecar while waiting: review task truth, clean the proof summary, and prepare one safe next-lane plan without assuming the human answer.'
 }
 
-/** How the work stands, and what follows from it. */
+/** The state of the work, and what follows. */
 export const FOLLOW_UPS = {
   next: ['The work finished with proof.', 'I am ready for the next step.'],
   ask: ['The work needs your input before it can continue.', 'Reply here with your decision.'],

@@ -3,7 +3,7 @@ import { joinParts } from '../../model/shared/text'
 import { cutAtWord, HARD_BREAK } from '../text'
 
 export interface CommanderCompletionSummary {
-  /** There is something to show. */
+  /** There is a result to show. */
   required: boolean
   outcome: string
   proof: string
@@ -56,7 +56,7 @@ export function labelledValue(text: string, labels: readonly string[]): string {
   return ''
 }
 
-/** Without bullets and bold marks, and without those that are empty then. */
+/** Without bullets, bold marks and empty lines. */
 export const plainLines = (text: string): string[] =>
   text.split('\n').flatMap(
     line =>

@@ -10,7 +10,7 @@ export interface Handover {
   /** The task's goal, else the person's words. */
   intent: string
   work: string
-  /** Not for a task that was there before. */
+  /** False for a task that was found. */
   created?: boolean
   engine: string
 }

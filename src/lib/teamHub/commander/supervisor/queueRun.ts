@@ -26,7 +26,7 @@ export function buildCommanderSupervisorQueueRun(
   const { taskRef } = child
   const { nextDecision: decision, latestIntent } = supervisor
   const task = recordsIn(projection?.tasks).find(task => taskDisplayRef(task) === taskRef)
-  // With "next" a person may also leave behind what has failed.
+  // "next" may also mean to leave failed work behind.
   const isLeft = decision === 'next' && /\bstopped\b/i.test(child.state)
   const detail =
     (isLeft ? 'Stopped; decision next' : DETAILS[decision]) ??

@@ -37,13 +37,13 @@ export const afterStart = (known: Known, child: SupervisedChild, intent: string,
 
 const STATES = { next: 'proof-ready', ask: 'needs input', stop: 'stopped', wait: 'proof pending' }
 
-/** The tasks whose workers have asked the person something, the newest last. One that has ended since waits no more. */
+/** The open tasks whose workers have asked the person something, the newest question last. */
 export const waitingTasks = (known: Known, tasks: readonly TaskProjectionTask[] = []): TaskProjectionTask[] =>
   (known?.children ?? [])
     .filter(({ state }) => state === STATES.ask)
     .flatMap(child => openTaskOf(child, tasks) ?? [])
 
-/** What "keep going" picks up first: the work that stopped last, whoever does it. */
+/** What "keep going" takes up first: the work that stopped last, whoever does it. */
 export const stoppedTask = (
   known: Known,
   tasks: readonly TaskProjectionTask[],
@@ -53,15 +53,15 @@ export const stoppedTask = (
 const openTaskOf = ({ taskRef }: Child, tasks: readonly TaskProjectionTask[]) =>
   tasks.find(task => taskDisplayRef(task) === taskRef && isOpenTask(task))
 
-/** What the person said was no answer to this child, which waits on. */
+/** The person's words were no answer to `asked`, so it waits on. */
 export const afterOtherWords = (known: Known, asked: Child) => ({
   ...withChild(known, asked),
   nextDecision: 'ask' as const,
 })
 
 /**
- * A typed decision: a hold keeps the loop from choosing a next goal, and "next" lifts every hold. Whoever goes on, or
- * stops, has no answer for a child that waits for one.
+ * A typed decision: a hold keeps the loop from choosing a next goal, and "next" lifts every hold. With "next" or
+ * "stop", the person leaves open questions unanswered.
  */
 export function afterControl(
   { activeChild, children }: CommanderSupervisor,

@@ -8,7 +8,7 @@ export interface SidecarLane {
   childReport?: string
 }
 
-/** For side work while a person's decision is awaited. It never decides for them. */
+/** For side work while a person has to decide. It never decides for them. */
 export function buildLoopSupervisorSidecarPrompt(lane: SidecarLane): string {
   const parent = lane.parentTaskRef || 'child task'
   return [

@@ -13,7 +13,7 @@ import { launchSidecarWorker } from './sidecarLaunch'
 export interface ActionPlace {
   projectPath: string
   host: ScriptHost
-  /** When the pass's time is up. */
+  /** The end of the pass's time. */
   deadline: number
   /** As the pass has read them. */
   tasks: Fields[]
@@ -77,7 +77,7 @@ async function executeMissionTick(
   nuvro: NuvroCalls,
   { projectPath, deadline }: ActionPlace,
 ) {
-  // A mission always gets the time to settle, however little the pass has left.
+  // A mission always gets time to settle, even at the end of a pass.
   const timeoutMs = Math.min(Math.max(deadline - Date.now(), 20_000), 75_000)
   const wall = String(Math.min(Math.floor(timeoutMs / 1000), 60))
   const limits = ['--max-ticks', '1', '--max-wall', wall]

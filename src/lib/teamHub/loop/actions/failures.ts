@@ -1,4 +1,4 @@
-/** Why an action failed, and whether that is a failure at all or only work that isn't the loop's to do. */
+/** Why an action failed, and whether it is a failure at all, or work that the loop mustn't do. */
 import { stripVTControlCharacters } from 'node:util'
 import { messageOf } from '../../../base/errors'
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
@@ -43,7 +43,7 @@ function firstVerdict(text: string): Fields | undefined {
   }
 }
 
-/** From the brace at `start` to the one that closes it; empty when none does. */
+/** The text from the brace at `start` to its closing one, or empty. */
 function balancedBraces(text: string, start: number): string {
   let [depth, isInText] = [0, false]
   for (let place = start; place < text.length; place++) {

@@ -46,7 +46,7 @@ export async function executeLoopTickTask(action: LoopTickAction, nuvro: NuvroCa
   const summary = ['Team Hub scheduler runner created this bounded loop tick.', ...instruction].join('\n')
   const firstMove = ['--first-move', ['Run bounded Team Hub loop tick.', ...instruction].join(' ')]
 
-  /** The step below acts on whatever the scope selects, so that must be the new task. */
+  /** `current-step` acts on what the scope selects: it must be the task. */
   async function confirmScope(when = '') {
     const selected = selectedTaskId(await nuvro.runNuvroTask('current', ...scope, '--json'))
     if (selected !== taskId)
@@ -102,7 +102,7 @@ export async function executeLoopTickTask(action: LoopTickAction, nuvro: NuvroCa
   return { executed: true, taskId, taskRef, currentStepHandoff }
 }
 
-/** The same in every pass, so that a later one finds the task of an earlier one. */
+/** The same in every pass, so that later ones find the task. */
 const loopTickGoalId = ({ executionId, title }: LoopTickAction): string =>
   `team-hub-loop:${(executionId || title || 'loop-tick').trim().replace(/\s+/g, '-').slice(0, 180)}`
 

@@ -38,7 +38,7 @@ export function createNuvroCalls(projectPath: string, host: ScriptHost, tasks: F
     runNuvro,
     runNuvroTask,
 
-    /** `what` names the task in the failure when the tool doesn't say which one it made. */
+    /** `what` is for the error, if the tool doesn't say which task it made. */
     async createTask(what: string, verb: 'new' | 'delegate', title: string, ...options: string[]) {
       const answer = await runNuvroTask(verb, title, ...options, '--json')
       const taskId = firstText(answer, ['task_id', 'id']) || textOf(recordOf(answer.task).id)
@@ -48,7 +48,7 @@ export function createNuvroCalls(projectPath: string, host: ScriptHost, tasks: F
 
     note,
 
-    /** For what every later pass finds again: a task's notes would grow without end. */
+    /** Or every pass would add the same note to a task. */
     async noteOnce(taskId: string, ...lines: string[]): Promise<void> {
       const task = tasks.find(({ id }) => id === taskId)
       if (!task || !taskText(task).includes(lines[0]!)) await note(taskId, ...lines)
@@ -58,7 +58,7 @@ export function createNuvroCalls(projectPath: string, host: ScriptHost, tasks: F
   }
 }
 
-/** Ids come from the project's files. With a hyphen in front the tool would read one as an option. */
+/** Ids come from the project's files. With a leading hyphen the tool would read an option. */
 export function idArgument(id: string): string {
   if (id.startsWith('-')) throw new Error(`invalid id ${id}`)
   return id

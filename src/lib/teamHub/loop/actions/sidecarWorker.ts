@@ -1,6 +1,6 @@
 /**
- * Works on one sidecar task: Codex looks at the project without changing it, and its answer goes to review. The task
- * ends either way, for one that stayed claimed would take a place in every later pass.
+ * Works on one sidecar task: Codex looks at the project without changing it, and its answer goes to review. After a failure
+ * the task ends, too: left claimed, it would take a place in every later pass.
  */
 import { messageOf } from '../../../base/errors'
 import { sandboxedCodexWords } from '../../../memberRuns/isolation/codexRun'

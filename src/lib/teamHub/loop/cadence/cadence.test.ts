@@ -43,7 +43,7 @@ test('a pass that takes too long is ended', async () => {
   ])
 })
 
-/** Answers the files, the newest first. Thirty of a kind stay however old they are. */
+/** Answers the files, newest first. Thirty of a kind stay whatever their age. */
 function leaveOldReceipts(projectPath: string): string[] {
   const files = Array.from({ length: 31 }, (_, day) =>
     join(projectPath, `nuvro/runs/old-2025-01-01T00-00-${day}Z.json`),

@@ -90,7 +90,7 @@ export async function runCadence(options: CadenceOptions, needs: CadenceNeeds) {
     return { ...result, ticks: ticksRun, ...setbacksOf(ticks), receiptPath }
   }
 
-  // Whoever ends a long run from outside leaves it no time for a receipt.
+  // After each tick, since a stop from outside leaves no time for it.
   const run = await runTicks(options, needs, sofar => report(sofar).catch(() => {}))
   if (!options.maintainsCompanyShape) return report(run)
   const place = { projectPath, execute, fixture: companyShapeStatusFixture }
@@ -100,7 +100,7 @@ export async function runCadence(options: CadenceOptions, needs: CadenceNeeds) {
 type Maintenance = Awaited<ReturnType<typeof runCompanyShapeMaintenance>>
 type Run = Awaited<ReturnType<typeof runTicks>>
 
-/** The newest, for the line that the run answers with. */
+/** The newest failures, for the run's answer. */
 function setbacksOf(ticks: TickRecord[]) {
   const listed = (name: string) => ticks.flatMap(({ summary }) => listOf(summary?.[name])).slice(-MOST_TOLD)
   return { failedActions: listed('failedActions'), skippedActions: listed('skippedActions') }
@@ -125,7 +125,7 @@ async function runTicks(
     pausedMidRun: false,
     runnableCount: 0,
     executedCount: 0,
-    /** How much of that was waking members, who look for work themselves. */
+    /** Passes that only woke members, who look for work themselves. */
     memberBatchCount: 0,
   }
   while (!run.pausedMidRun) {
@@ -144,7 +144,7 @@ async function runTicks(
   return run
 }
 
-/** A switch that can't be read may be on, so that ends the run. */
+/** Throws if the switch can't be read: it may say "paused". */
 async function readControl(controlPath: string) {
   const read = await readJsonStrict(controlPath)
   if (!read.ok) throw new Error(`${controlPath} can't be read: ${read.error}`)

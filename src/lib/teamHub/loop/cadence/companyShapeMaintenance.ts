@@ -17,7 +17,7 @@ const COMPANY_SHAPE_MAINTENANCE_LOCK_STALE_MS = 30 * MINUTE_MS
 interface Maintenance {
   projectPath: string
   execute: boolean
-  /** A file that holds the status, which then isn't asked for. */
+  /** A file with the status, to read instead of asking for it. */
   fixture: string | null
 }
 
@@ -82,14 +82,14 @@ async function runStep(words: string[], projectPath: string, host: ScriptHost): 
     forceKillAfterMs: LAST_WORK_MS,
   })
   const answer = jsonOf(stdout.trim() || '{}')
-  // The step did its work, and found that the proof isn't ready.
+  // The step ended well, and found that the proof isn't ready.
   const { externalActionsAllowed, safeToAct } = recordOf(answer)
   const blocked = status === 2 && externalActionsAllowed === false && safeToAct === false
   return {
     ok: ok || blocked,
     executed: true,
     blocked,
-    // A step that is stopped tidies up, and exits by itself.
+    // After a time-out, the exit status says nothing.
     status: timedOut ? null : status,
     stdout: truncateOutput(stdout),
     stderr: truncateOutput(stderr || error),

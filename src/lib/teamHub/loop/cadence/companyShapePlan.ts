@@ -31,7 +31,7 @@ export interface ProofStep {
 export interface MaintenancePlan {
   reason: string
   sourceCommand: string | null
-  /** Without it nothing is run. */
+  /** The script to run, if any. */
   step?: ProofStep
 }
 
@@ -55,7 +55,7 @@ export function companyShapeMaintenancePlan(packet: Fields): MaintenancePlan {
   return { reason, sourceCommand, step }
 }
 
-/** A newer bundle would take the approval back, perhaps in the middle of the person's deploy. Its closeout ends that. */
+/** A newer bundle would void the approval, perhaps in the middle of the person's deploy. The closeout ends that. */
 function holdsApproval({ latestLaneExecutionPlan, latestLaneCloseoutAudit }: Fields): boolean {
   const [plan, audit] = [recordOf(latestLaneExecutionPlan), recordOf(latestLaneCloseoutAudit)]
   const isApproved = plan.approvalCaptured === true && plan.approvalLinkedToLatestAskBundle === true
@@ -74,7 +74,7 @@ function safeCompanyShapeScriptCommand(command: string): ProofStep | null {
     const option = args[place]!
     if (option === '--no-report') continue
     const value = args[++place] ?? ''
-    // Of an option with two values, the script might read the one that wasn't checked.
+    // If an option came twice, the script might read the unchecked value.
     if (!OPTION_VALUES.get(option)?.test(value) || (values.get(option) ?? value) !== value) return null
     values.set(option, value)
   }

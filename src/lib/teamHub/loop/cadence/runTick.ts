@@ -10,7 +10,7 @@ export interface TickOptions {
   execute: boolean
   autonomyConfirmed: boolean
   limit: number
-  /** Missions that keep failing aren't due for a while. */
+  /** Missions that keep failing wait for a while. */
   letsRest: boolean
   now?: string
 }

@@ -20,13 +20,13 @@ export interface BoundedRunsNeeds {
   scripts: ScriptLauncher
   agentPathEnv: AgentPathEnv
   files: LoopFiles
-  /** Then no pass runs, and its result is made up. */
+  /** Runs no pass, and makes its result up. */
   isSelfTest: boolean
   folderTrust: Pick<FolderTrust, 'mayStartTeam'>
   actedIn: DurationRunsNeeds['actedIn']
 }
 
-/** With the start and the end of the script itself. */
+/** Includes the script's start and end. */
 const LIMIT_MS = PASS_TIMEOUT_MS + 10_000
 
 export type ScriptResult = Fields & { ok: boolean }
@@ -75,7 +75,7 @@ export function createBoundedRuns(needs: BoundedRunsNeeds) {
       const intervalMinutes = numberBetween(request.intervalMinutes, 0, 60)
       if (isSelfTest)
         return smokeTeamHubLoopCadenceResult(root, { ...request, ticks, intervalMinutes }, files)
-      // The person has asked for so much work, so nothing that could be done rests.
+      // Nothing rests in passes that the person asks for.
       const pace = ['--ticks', `${ticks}`, '--interval-minutes', `${intervalMinutes}`, '--wake-resting']
       return runTeamHubNodeScript(
         'team-hub-loop-cadence',
@@ -86,7 +86,7 @@ export function createBoundedRuns(needs: BoundedRunsNeeds) {
 
     launchAgent: {
       status: (root: string) => agent(root),
-      /** Only writes its file. */
+      /** Writes only its file. */
       install: (root: string, request: LoopRequest) =>
         agent(
           root,
@@ -97,7 +97,7 @@ export function createBoundedRuns(needs: BoundedRunsNeeds) {
         ),
       load: (root: string) => agent(root, '--load', '--confirm-autonomy-policy'),
       unload: (root: string) => agent(root, '--unload', '--confirm-autonomy-policy'),
-      /** It would be back at the next login if its file stayed. */
+      /** Deletes its file, too: the next login would load it. */
       remove: (root: string) => agent(root, '--uninstall', '--unload'),
       cleanUp: (root: string) => agent(root, '--cleanup-stale-workers', '--confirm-stale-worker-cleanup'),
     },

@@ -31,7 +31,7 @@ export interface CadenceChild {
   stop(): void
 }
 
-/** Fails when it doesn't start. Only a crash of the application ends it together with all that it has started. */
+/** Fails if it can't start. Only a crash of the application ends the cadence with all that it has started. */
 export async function spawnTeamHubDurationCadence(
   root: string,
   request: LoopRequest,
@@ -57,7 +57,7 @@ export async function spawnTeamHubDurationCadence(
     }),
   )
   await once(child, 'spawn')
-  // A signal that can't be sent finds nobody left to stop.
+  // If `kill` fails, the process has ended.
   child.on('error', () => {}).once('exit', release)
   const [stdout, stderr] = [keepNewest(child.stdout, KEPT_OUTPUT), keepNewest(child.stderr, KEPT_OUTPUT)]
   return {

@@ -12,7 +12,7 @@ import type { CadenceEnd } from './cadenceChild'
 import type { DurationPlan } from './loopRequest'
 
 const KEPT_TAIL = 4000
-/** Other runs may have begun in the moment between a run's start and its receipt. */
+/** So many other runs may have begun between a run's start and its receipt. */
 const STARTED_MEANWHILE = 5
 
 export interface DurationRecord extends Partial<DurationPlan> {
@@ -21,13 +21,13 @@ export interface DurationRecord extends Partial<DurationPlan> {
   pid?: number | null
   command?: string
   resumed?: true
-  /** Who started it, where it wasn't the loop's own controls. */
+  /** Who started it; missing for the loop's own controls. */
   source?: string
   startedAt?: string
-  /** Of the start or the resume. */
+  /** The receipt of its start. */
   receiptPath?: string
   cadenceReceiptPath?: string | null
-  /** The line that the cadence answered with. */
+  /** The answer of the cadence. */
   cadence?: { ok?: boolean; ticks?: number; executedCount?: number; receiptPath?: string } | null
   finishedAt?: string
   exitCode?: number | null
@@ -43,11 +43,14 @@ export async function readTeamHubDurationState(root: string): Promise<DurationRe
   return read.ok && isRecord(read.json) ? read.json : null
 }
 
-/** The system gives a dead process's id to another, so the process must also be a cadence of this project with the recorded command. */
+/**
+ * A process id may have been given anew, so the process must also be a cadence of this project with the recorded
+ * command.
+ */
 export async function isRecordedCadence({ pid, command }: DurationRecord, root: string): Promise<boolean> {
   if (typeof command !== 'string' || !command.includes('team-hub-loop-cadence')) return false
   const running = await processCommandLine(pid)
-  // Without a language set, macOS spells other characters its own way.
+  // Without a language set, macOS shows only ASCII as it is.
   return (
     running !== null &&
     [command, `--project ${root} `]
@@ -57,8 +60,8 @@ export async function isRecordedCadence({ pid, command }: DurationRecord, root: 
 }
 
 /**
- * How far a run has come that hasn't answered, for it is at work or was ended from outside: the cadence writes its
- * receipt after each tick. That begins with the run, so its name comes right after the run's start.
+ * How far a run has come that is at work, or was ended from outside. The cadence writes its receipt after each tick,
+ * and names it by its start, which comes right after the run's.
  */
 export async function readCadenceSoFar(
   root: string,

@@ -35,10 +35,10 @@ import { smokeTeamHubLoopCadenceResult } from './selfTestResults'
 export interface DurationRunsNeeds extends CadenceChildNeeds {
   files: LoopFiles
   loopState: ReturnType<typeof createLoopState>
-  /** Then no child is started. */
+  /** Starts no child. */
   isSelfTest: boolean
   folderTrust: Pick<FolderTrust, 'trustForTeam' | 'mayTeamWork'>
-  /** The projects in which this application has let the loop act. It may have woken members who go on after it. */
+  /** The projects in which this application let the loop act. Members it has woken may still work. */
   actedIn: Set<string>
 }
 
@@ -86,7 +86,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     if (await leftOn(root)) await loopState.clearTarquenLoopState({ projectPath: root, reason })
   }
 
-  /** Starts the child and records it. One that can't be recorded is ended again, for no view could stop it. */
+  /** Starts the child and records it. If recording fails, the child is ended, since no view could stop it. */
   async function launch(root: string, request: LoopRequest, plan: DurationPlan, origin: Origin) {
     const kind = origin.resumed ? 'team-hub-loop-duration-resume' : START
     const facts = { ...origin, ...plan, startedAt: new Date().toISOString() }
@@ -113,7 +113,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
 
   function watch(root: string, run: Run) {
     runs.set(teamHubDurationRunKey(root), run)
-    // The record then stays running until a status finds the process gone.
+    // If it fails, the record says "running" until the next status.
     run.child.closed.then(end => inTurn(root, () => finish(root, run, end))).catch(() => {})
   }
 
@@ -168,7 +168,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     return { ...result, receiptPath, executedCount: cadence.executedCount }
   }
 
-  /** The person confirmed it when they started it, a bounded run only until its time is up. */
+  /** Confirmed by the person at the start, for a bounded run only until its time is up. */
   async function resume(root: string) {
     const flag = await leftOn(root)
     if (!flag || (await isBusy(root))) return
@@ -186,7 +186,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     const running = await isRunning(root, record)
     if (record.running && !running) {
       const finishedAt = record.finishedAt ?? new Date().toISOString()
-      // The answer is true without it, and the next status tries again.
+      // The answer is right anyway, and the next status tries again.
       await writeTeamHubDurationState(root, { ...record, running, finishedAt }).catch(() => {})
     }
     const cadence = record.cadence ?? (await readCadenceSoFar(root, record))
@@ -229,9 +229,9 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
   }
 
   return {
-    /** `source` is who asks, where it isn't the loop's own controls. Only those set and clear the left-on flag. */
+    /** `source` is who asks, unless it is the loop's own controls. Only those set and clear the left-on flag. */
     async startTeamHubDurationRun(root: string, request: LoopRequest, source?: string) {
-      // Not in turn: while the person is asked, the status is still told.
+      // Not in turn, so the status can be read while the person decides.
       if (request.execute && !(await needs.folderTrust.trustForTeam(root))) return refuse(TEAM_NOT_TRUSTED)
       return inTurn(root, () => start(root, request, source))
     },
@@ -240,13 +240,13 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     /** Does nothing unless the flag is on for this project and no run of it is alive. */
     resumeDurationRun: (root: string) => inTurn(root, () => resume(root)),
 
-    /** The loop has woken members who go on after it. A stop ends that too. */
+    /** Members woken by the loop go on after it. A stop ends them, too. */
     hasWokenMembers: hasMemberOperateBatch,
 
     /** The projects whose loop this application runs. */
     projectsAtWork: (): string[] => [...runs.keys()],
 
-    /** For a quit, which waits until the woken members are told, too. The flag stays as it is. */
+    /** For a quit: also waits until the woken members are told. Leaves the flag. */
     async end(): Promise<void> {
       isQuitting = true
       runs.forEach(stopRun)
@@ -255,12 +255,12 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
   }
 }
 
-/** What is left of a bounded run by the clock, whole minutes; nothing when it is over. */
+/** The whole minutes left of a bounded run; null when it is over. */
 function restOf(flag: RunningLoop): LoopRequest | null {
   if (flag.mode === 'infinity') return flag
   const { minutes, intervalMinutes } = planTeamHubDuration(flag)
   const left = Math.floor(minutes - (Date.now() - Date.parse(flag.startedAt)) / MINUTE_MS)
-  // Its passes are counted, and the last one must not come later than the run would have ended.
+  // The last pass must not come after the run's planned end.
   return left >= 1
     ? { minutes: Math.min(left, minutes), intervalMinutes: Math.min(intervalMinutes, left) }
     : null

@@ -8,11 +8,11 @@ export type LoopFiles = ReturnType<typeof createLoopFiles>
 
 export function createLoopFiles({ queueFileOperation, queueFileWrite }: FileQueue) {
   return {
-    /** For state that the loop obeys: a write that fails is told. */
+    /** For state that the loop obeys. Rejects if the write fails. */
     save: (file: string, value: unknown) =>
       inFileQueue(queueFileOperation, file, () => writeJsonAtomic(file, value)),
 
-    /** Answers its path. Never fails: what it tells of has happened all the same. */
+    /** Answers its path. Never fails: the event has happened all the same. */
     async leaveReceipt(
       root: string,
       kind: string,

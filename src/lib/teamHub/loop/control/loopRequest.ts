@@ -12,7 +12,7 @@ export interface LoopRequest {
 
 export const modeOf = ({ execute }: LoopRequest) => (execute ? 'execute' : 'dry-run')
 
-/** `otherwise` stands for 0 too, and for what is no number. Fractions stay. */
+/** `otherwise` replaces 0 and non-numbers. Fractions stay. */
 export const numberBetween = (value: unknown, least: number, most: number, otherwise = least): number =>
   Math.min(Math.max(Number(value) || otherwise, least), most)
 

@@ -1,4 +1,4 @@
-/** The team's loop in the list of what runs. For a project that leaves the list, a Mac's agent goes with it. */
+/** Lists the team's loop as running work. When a project leaves the list, its launch agent goes, too. */
 import type { Project } from '../../../../types'
 import type { RunningThing } from '../../../application/requests/runningWork'
 import { refuse } from '../../../base/answers'

@@ -1,4 +1,4 @@
-/** Holds a project's loop before its next tick, whoever runs it. Whoever is at work finishes, and nobody else is woken. */
+/** Holds a project's loop before its next tick, whoever runs it. Working members finish, and no others are woken. */
 import { recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 import { readJsonStrict } from '../../../projects/ownFiles'
 import { teamHubLoopControlPath } from '../../hubLoop'
@@ -19,7 +19,7 @@ export function createPauseSwitch({ save, leaveReceipt }: LoopFiles) {
       return { ok: true, action: 'status', ...control, restingGoals }
     },
 
-    /** Fails when the switch can't be written. `source` is who asks, where it isn't a window's own control. */
+    /** Fails when the switch can't be written. `source` is who asks, unless it is a window's own control. */
     async change(
       root: string,
       request: { action?: unknown; reason?: unknown; actor?: unknown },
@@ -45,7 +45,7 @@ export function createPauseSwitch({ save, leaveReceipt }: LoopFiles) {
   }
 }
 
-/** A switch that can't be read shows as not paused. */
+/** An unreadable switch shows as not paused. */
 export async function readTeamHubLoopControl(root: string) {
   const controlPath = teamHubLoopControlPath(root)
   const read = await readJsonStrict(controlPath)

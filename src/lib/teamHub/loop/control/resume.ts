@@ -20,7 +20,7 @@ export function createLoopResume(needs: LoopResumeNeeds) {
   const { loopState, safeProjectPathAsync, protectedProjectFolderForPath } = needs
   let deferredLoopResumeFolder: string | null = null
 
-  /** The project whose loop may come back now. Nothing of it is touched before the gate has let it through. */
+  /** The project whose loop may come back now. Its folder isn't touched before the gate has allowed it. */
   async function projectLeftOn(): Promise<string | null> {
     const flag = await loopState.readTarquenLoopState()
     if (flag?.on !== true || !hasText(flag.projectPath)) return null
@@ -50,7 +50,7 @@ export function createLoopResume(needs: LoopResumeNeeds) {
   return {
     watchTarquenLoop,
 
-    /** `attempted` settles after the first try, however that went. */
+    /** `attempted` settles after the first try, even a failed one. */
     start() {
       const watchdog = setInterval(() => watchTarquenLoop().catch(tryAgainLater), WATCHDOG_EVERY_MS).unref()
       return {
@@ -59,7 +59,7 @@ export function createLoopResume(needs: LoopResumeNeeds) {
       }
     },
 
-    /** The folder that waits for the person to be told about file access. Taking it lets the watchdog try again. */
+    /** The folder that waits until the person was told about file access. Taking it lets the watchdog try again. */
     takeDeferredFolder(): string | null {
       const folder = deferredLoopResumeFolder
       deferredLoopResumeFolder = null

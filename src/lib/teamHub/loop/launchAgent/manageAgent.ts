@@ -16,7 +16,7 @@ import { listStaleWorkers, removeStaleWorkers } from './staleWorkers'
 
 export const LAUNCH_AGENT = 'team-hub-loop-launch-agent'
 
-/** A run is named after the first of these that it was asked for. */
+/** The first of these among a run's steps names the run. */
 export const AGENT_STEPS = [
   'cleanup-stale-workers',
   'install',
@@ -38,7 +38,7 @@ export interface AgentSchedule {
 export interface AgentRequest {
   projectPath: string
   home: string
-  /** None asks only how things stand. */
+  /** Without any, it only looks. */
   steps: (typeof AGENT_STEPS)[number][]
   schedule: AgentSchedule
 }
@@ -55,7 +55,7 @@ export interface AgentNeeds {
   print: (text: string) => void
 }
 
-/** Answers how things stand afterwards. What launchd refuses is part of that answer, and no failure. */
+/** Answers the state afterwards. What launchd refuses is part of that answer, and no failure. */
 export async function manageLaunchAgent(request: AgentRequest, needs: AgentNeeds) {
   const { projectPath, home, steps, schedule } = request
   const { launchctl, settings } = needs
@@ -133,7 +133,7 @@ function plistOf(
   })
 }
 
-/** What the installed file says; `asked` stands in for what it doesn't. */
+/** The installed file's schedule; `asked` fills the gaps. */
 function scheduleOf(agent: InstalledLaunchAgent | null, asked: AgentSchedule): AgentSchedule {
   if (!agent) return asked
   return {

@@ -1,4 +1,4 @@
-/** Launch agents that were made for a single run of a worker and never removed, of whichever project. */
+/** Launch agents that were made for a single run of a worker and never removed, from any project. */
 import { readdir, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { ifMissing, messageOf } from '../../../base/errors'
@@ -18,7 +18,7 @@ export async function listStaleWorkers(home: string, prefix: string): Promise<St
 export async function removeStaleWorkers(workers: StaleWorker[], launchctl: Launchctl) {
   const [removed, failed]: [object[], object[]] = [[], []]
   for (const worker of workers) {
-    // It fails for one that isn't loaded, whose file goes all the same.
+    // Fails for an agent that isn't loaded, whose file goes, too.
     const bootout = await launchctl.bootout(worker.label)
     await rm(worker.plistPath, { force: true }).then(
       () => removed.push({ ...worker, bootout }),

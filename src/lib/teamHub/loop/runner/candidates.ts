@@ -32,7 +32,7 @@ export const loopTickActions = (executions: TeamHubLoopExecution[]): LoopTickAct
       goalLine,
     }))
 
-/** None or one. */
+/** At most one. */
 export function commanderSupervisorNextGoalActions(
   supervisor: Fields | null,
   tasks: Fields[],
@@ -82,7 +82,7 @@ function sidecarFor(task: Fields, tasks: Fields[]): SidecarAction | null {
   const parentTaskRef = taskRefFrom(task)
   const title = `Loop Supervisor sidecar for ${parentTaskRef || 'child task'}`
   const existing = taskWithTitle(tasks, title)
-  // One that waits for a person would take a place in every pass, only to get another note.
+  // A task that waits for a person would take a place in every pass, only to get a note.
   if (existing && (!taskOpen(existing) || taskAwaitingHuman(existing))) return null
   return {
     kind: 'supervisor_sidecar',
@@ -105,7 +105,7 @@ function sidecarFor(task: Fields, tasks: Fields[]): SidecarAction | null {
   }
 }
 
-/** The Commander's word isn't enough: the task itself must carry the proof. */
+/** The Commander's word isn't enough: the task itself must have the proof. */
 const supervisorProofTask = (tasks: Fields[], taskRef: string, proof: string) =>
   tasks.find(task => {
     if (!taskMatchesRef(task, taskRef)) return false

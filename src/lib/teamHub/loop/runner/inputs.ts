@@ -14,7 +14,7 @@ export async function readLoopInputs(projectPath: string) {
     supervisorStatePath: teamCommanderSupervisorPath(projectPath),
   }
   const stored = await readJsonStrict(paths.projectionPath)
-  // Without its tasks a pass would make again what is there already.
+  // Without its tasks a pass would make existing ones again.
   if (!stored.ok) throw new Error(`${paths.projectionPath} can't be read: ${stored.error}`)
   const missions = (await readJsonLinesFile(paths.missionPath)).filter(
     line => line.schema === 'nuvro.mission.v1' && line.id && line.objective,
@@ -28,7 +28,7 @@ export async function readLoopInputs(projectPath: string) {
   }
 }
 
-/** The last record of a mission counts, in the place of its first. */
+/** A mission's last record counts, in the place of its first. */
 function attachMissionProjection(stored: Fields | null, lines: Fields[]): Fields | null {
   if (lines.length === 0) return stored
   const projection = stored ?? { schema: TASK_PROJECTION_SCHEMA, generated_at: new Date().toISOString() }

@@ -18,9 +18,9 @@ export interface PassFacts {
   supervisor: Fields | null
   now: string
   turns: Turns
-  /** A goal without a mission is done by the member who owns it. */
+  /** Goals without a mission need a member who owns them. */
   hasOwner: (tick: LoopTickAction) => boolean
-  /** In milliseconds since the epoch; null for what may run. */
+  /** In milliseconds since the epoch; null if it may run. */
   restingUntil: (goalLine: string) => number | null
 }
 

@@ -9,7 +9,7 @@ test('a mission rests after its third failure in a row, unless the person asks f
   const { host, tool, commands } = teamLoopAtWork()
   const { root } = gitProject({ '.nuvro/state/missions.jsonl': JSON.stringify(aMission()) })
   let summary: Awaited<ReturnType<typeof runPass>> | undefined
-  /** Whether the mission ran in each. */
+  /** Whether each pass ran it. */
   async function passes(count: number, { letsRest = true } = {}) {
     const ran: boolean[] = []
     for (let pass = 0; pass < count; pass++) {

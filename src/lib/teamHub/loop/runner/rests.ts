@@ -1,6 +1,6 @@
 /**
- * A mission that fails may cost as much as one that works, and on a subscription no limit ends that. So it rests longer
- * after each failure, as a member who keeps working does. A pass that the person asks for lets none rest.
+ * A mission that fails may cost as much as one that works, and a subscription has no limit to end that. So it rests
+ * longer after each failure, as members who keep working do. In a pass that the person asks for, none rests.
  */
 import { join } from 'node:path'
 import { MINUTE_MS } from '../../../base/durations'
@@ -9,16 +9,16 @@ import { sortedBy } from '../../../base/lists'
 import { restMinutes } from '../../../memberRuns/alwaysOn/policy'
 import { readJsonStrict, writeJsonAtomic } from '../../../projects/ownFiles'
 
-/** Turns in a row that failed, and the end of the last one in milliseconds since the epoch. */
+/** Failed turns in a row, and the end of the last one in milliseconds since the epoch. */
 export interface FailedTurns {
   count: number
   endedAt: number
-  /** Why the last one failed. While its mission rests, each pass still tells of it. */
+  /** The last error. Each pass reports it while the mission rests. */
   error?: string
   errorCode?: string | null
 }
 
-/** By the line of their goal, as everybody names it. */
+/** By the text of the goal line. */
 export type Rests = Map<string, FailedTurns>
 
 const USUAL_INTERVAL_MINUTES = 15
@@ -26,7 +26,7 @@ const MOST_KEPT = 200
 
 const restsPath = (projectPath: string) => join(projectPath, '.nuvro/state/team-hub-loop-rests.json')
 
-/** With a file that can't be read, everything begins anew. */
+/** Empty if the file can't be read: no mission rests then. */
 export async function readRests(projectPath: string): Promise<Rests> {
   const read = await readJsonStrict(restsPath(projectPath))
   return new Map(
@@ -38,14 +38,14 @@ export async function readRests(projectPath: string): Promise<Rests> {
   )
 }
 
-/** Null when it may run. A time that is still to come was noted by a clock that was ahead. */
+/** Null when the mission may run. A future time was noted by a clock that was ahead. */
 export function restsUntil(turns: FailedTurns | undefined, now: number): number | null {
   if (!turns || turns.endedAt > now) return null
   const until = turns.endedAt + restMinutes(turns.count, USUAL_INTERVAL_MINUTES) * MINUTE_MS
   return until > now ? until : null
 }
 
-/** Goals that rest now, with the end of their rest in milliseconds since the epoch. */
+/** The resting goals, with the end of their rest in milliseconds since the epoch. */
 export async function readRestingGoals(
   projectPath: string,
   now = Date.now(),
@@ -64,6 +64,6 @@ export async function noteTurn(
   if (count === 0 && !rests.delete(goalLine)) return
   if (count > 0) rests.set(goalLine, { count, endedAt: Date.now(), error, errorCode })
   const newest = sortedBy([...rests], ([, { endedAt }]) => endedAt).slice(-MOST_KEPT)
-  // Without it, the next pass may only begin too early.
+  // If it fails, the next turn may come too early.
   await writeJsonAtomic(restsPath(projectPath), Object.fromEntries(newest)).catch(() => {})
 }

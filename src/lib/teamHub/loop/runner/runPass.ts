@@ -21,28 +21,28 @@ import type { LoopAction, LoopTickAction } from './types'
 
 export const RUNNER = 'team-hub-loop-runner'
 
-/** Far longer than a pass takes. It matters only where a dead holder's id has gone to another process. */
+/** Far longer than a pass. It matters only if a dead holder's process id was given anew. */
 const PASS_LOCK_STALE_MS = 30 * MINUTE_MS
-/** Setbacks in the line that a pass answers with, of which only so much is read. The receipt has them all. */
+/** The most failures in a pass's answer, of which only so much is read. The receipt has them all. */
 const MOST_TOLD = 10
 
 export interface PassOptions {
   projectPath: string
   execute: boolean
   autonomyConfirmed: boolean
-  /** The moment that the model takes as now. */
+  /** The model's current time. */
   now?: string
   startedAt: number
   /** The most pieces of real work. */
   limit: number
-  /** Missions that keep failing aren't due for a while. */
+  /** Missions that keep failing wait for a while. */
   letsRest: boolean
   /** No action is started once this time has passed. */
   budgetMs: number
 }
 
 interface Outcome {
-  /** Real work was done. A note on a task that was there already is none. */
+  /** Real work was done. A note on an existing task doesn't count. */
   executed: boolean
   deferred?: true
   reason?: string
@@ -54,9 +54,7 @@ interface Outcome {
   missionResult?: unknown
 }
 
-/**
- * One pass that acts at a time, whoever has started it; another only tells what is due. Answers the pass's summary.
- */
+/** Only one pass acts at a time, whoever has started it; another only tells what is due. Answers its summary. */
 export async function runPass(options: PassOptions, host: ScriptHost) {
   if (!options.execute) return pass(options, host)
   const lock = join(options.projectPath, '.nuvro/state/team-hub-loop-pass.lock')
@@ -81,7 +79,7 @@ async function pass(options: PassOptions, host: ScriptHost) {
     ? await carryOut(plan.actions, limit, { ...place, startedAt }, turns, rests)
     : plan.actions.slice(0, limit).map(action => ({ ...action, executed: false }))
 
-  // With nothing due, the members look for work themselves; what they leave behind is due in a later pass.
+  // With nothing due, members look for work themselves. What they leave is due in a later pass.
   const executed = count(actions, action => action.executed)
   const wakesMembers = execute && executed === 0 && host.env.TEAM_HUB_LOOP_SKIP_MEMBER_OPERATE !== '1'
   const memberOperate = wakesMembers
@@ -129,7 +127,7 @@ async function pass(options: PassOptions, host: ScriptHost) {
   }
 }
 
-/** Until the limit is reached or the loop is stopped. What couldn't be done, or is under way already, takes nobody's place. */
+/** Until the limit is reached or the loop is stopped. Actions that fail, or are under way already, don't count. */
 async function carryOut(
   offered: LoopAction[],
   limit: number,
@@ -157,7 +155,7 @@ async function carryOut(
   return tried
 }
 
-/** Not one that never came to its engine. */
+/** False if the engine wasn't reached. */
 const isMissionTurn = (action: LoopAction, { skipped, error = '' }: Outcome): action is LoopTickAction =>
   action.kind === 'loop_tick' && Boolean(action.missionId) && !skipped && !tellsOfMissingProgram(error)
 

@@ -21,7 +21,7 @@ export interface Selection {
 }
 
 interface Candidate extends LoopTickAction {
-  /** Empty when nothing is in its way. */
+  /** Empty when it may run. */
   supervisorCandidateBlockedReason: string
   supervisorCandidateIndex: number
   supervisorCandidateScore: number
@@ -70,7 +70,7 @@ function supervisorCandidateScore(tick: LoopTickAction, index: number): number {
   return 1000 - index + (tick.missionId ? 500 : 0) + (speaksOfMission ? 100 : 0) + (hasProof ? 25 : 0)
 }
 
-/** What can't be done now must not keep its owner's other work out of every pass, so turns come before the score. */
+/** Turns come before the score, or blocked work would keep its owner's other work out of every pass. */
 const rankLoopActionsForSupervisor = (candidates: Candidate[], turns: Turns): Candidate[] =>
   longestWaitingFirst(
     sortedBy(candidates.filter(isFree), candidate => -candidate.supervisorCandidateScore),

@@ -5,7 +5,7 @@ import { compactInlineText } from '../../../base/text/compactInlineText'
 
 const REFERENCES = ['display_id', 'legacy_ref', 'id']
 
-/** Of a task, or of a command's answer that carries one. */
+/** From a task, or from a command's answer with one. */
 export const taskRefFrom = (value: Fields, fallback = ''): string =>
   firstText(isRecord(value.task) ? value.task : value, REFERENCES) || fallback
 
@@ -25,7 +25,7 @@ export function taskAwaitingHuman(task: Fields): boolean {
   )
 }
 
-/** Everything that was written on it. */
+/** All texts of the task. */
 export function taskText(task: Fields): string {
   const messages = listOf(task.messages).map(message => recordOf(message).content)
   const events = listOf(task.events)

@@ -1,4 +1,4 @@
-/** The member who would do a tick. No task is made for an owner who could never take it. */
+/** The member who would do a tick. Undefined for an owner who is no member. */
 import { existsSync } from 'node:fs'
 import { memberProfilePath } from '../../../members/memberFiles'
 import { actionFailure } from '../actions/failures'

@@ -1,6 +1,6 @@
 /**
- * When the loop last tried each thing. What has waited longest comes first, so everything that is due gets its turn,
- * however little a pass does and whatever can't be done now.
+ * When the loop last tried each action. The longest waiting comes first, so everything that is due gets its turn, however
+ * little a pass does and whatever can't be done now.
  */
 import { join } from 'node:path'
 import { numberOf, recordOf } from '../../../base/json/fields'
@@ -10,24 +10,24 @@ import { readJsonStrict, writeJsonAtomic } from '../../../projects/ownFiles'
 /** Milliseconds since the epoch, by an action's `executionId`. */
 export type Turns = ReadonlyMap<string, number>
 
-/** More than a project has to do at a time. Whoever falls out is first again. */
+/** More than a project has to do at a time. Dropped actions are first again. */
 const MOST_KEPT = 200
 
 const turnsPath = (projectPath: string) => join(projectPath, '.nuvro/state/team-hub-loop-turns.json')
 
-/** Those that were never tried, then the one whose turn was longest ago. Where turns tie, the order stays. */
+/** Actions never tried come first, then the longest waiting. Where turns tie, the order stays. */
 export const longestWaitingFirst = <Action extends { executionId: string }>(
   actions: readonly Action[],
   turns: Turns,
 ): Action[] => sortedBy(actions, ({ executionId }) => turns.get(executionId) ?? 0)
 
-/** A file that can't be read costs only the order. */
+/** An unreadable file costs only the order. */
 export async function readTurns(projectPath: string): Promise<Map<string, number>> {
   const read = await readJsonStrict(turnsPath(projectPath))
   return new Map(Object.entries(recordOf(read.ok && read.json)).map(([id, at]) => [id, numberOf(at) ?? 0]))
 }
 
-/** Noted before the work, so that what hangs or breaks a pass isn't first in the next one too. */
+/** Noted before the work, so that an action that breaks a pass isn't first in the next one. */
 export async function takeTurn(
   projectPath: string,
   turns: Map<string, number>,
@@ -35,6 +35,6 @@ export async function takeTurn(
 ): Promise<void> {
   turns.set(executionId, Date.now())
   const newest = sortedBy([...turns], ([, at]) => at).slice(-MOST_KEPT)
-  // Without it, only the order is lost.
+  // If it fails, the order is lost.
   await writeJsonAtomic(turnsPath(projectPath), Object.fromEntries(newest)).catch(() => {})
 }

@@ -9,7 +9,7 @@ interface Offer {
   runIds: string[]
 }
 
-/** An open task with the action's title: it gets a note, and no second one is made. */
+/** An open task with the action's title. It gets a note instead of a second task. */
 export interface ExistingTask {
   existingTaskId: string | null
   existingTaskRef: string | null

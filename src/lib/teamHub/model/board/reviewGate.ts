@@ -6,7 +6,7 @@ import type { TeamHubMemberReviewGate } from '../types'
 import { type Standing, waitsOnPerson } from './simState'
 
 const REVIEW_COMMAND = /member\s+review\s+([a-z\d][\w.-]*)\s+(exp[a-z\d-]+)/i
-/** In free text only the dash tells an id from words such as "expected". */
+/** The dash is needed: in free text there are words such as "expected". */
 const EXPERIMENT_ID = /\bexp-[a-z\d][a-z\d-]*/i
 const OPEN_EXPERIMENT = /\bopen_experiment\b/
 const ASKS_FOR_REVIEW = /\b(?:experiment|approve|review|ask|needs.user)\b/i

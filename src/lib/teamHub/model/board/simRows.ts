@@ -118,7 +118,7 @@ function teamSimWorkingSince(
   )
 }
 
-/** Some writers count seconds. A start that can't be true shows no timer rather than a wrong one. */
+/** Some programs write seconds. An impossible start gives no timer rather than a wrong one. */
 function validWorkingStartMs(value: unknown, now: number): number | null {
   const time = numericTimestamp(value)
   if (time === null || time < 1e9) return null

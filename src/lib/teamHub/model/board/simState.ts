@@ -9,9 +9,9 @@ export interface Standing {
   room: TeamHubRoom
   runs: TeamHubRun[]
   state: TeamHubSimState
-  /** The loop's own report, when the row follows it. */
+  /** The loop's own report, if the row believes it. */
   followed: ProjectMemberLoopStatus | null
-  /** The person stopped the loop, which reports that as being blocked. */
+  /** The person stopped the loop, which then reports "blocked". */
   isStopped: boolean
 }
 

@@ -1,4 +1,4 @@
-/** Which tasks the operator has accepted and when, and which only wait for that. */
+/** Which tasks the operator has accepted and when, and which ones still wait. */
 import type { TaskProjectionTask } from '../../../../types'
 import { finiteNumber } from '../../../base/json/fields'
 import { numericTimestamp } from '../shared/time'
@@ -20,7 +20,7 @@ export const taskIsCertifiedReviewCard = (task: TaskProjectionTask): boolean =>
   taskIsPendingReviewCard(task) &&
   (isTrue(task.metadata?.agent_certified) || taskReviewPassCount(task) >= PASSES_TO_CERTIFY)
 
-/** 0 when nothing tells. */
+/** 0 when unknown. */
 export const taskAcceptedAt = (task: TaskProjectionTask): number =>
   normalizeGmTime(task.metadata?.accepted_at) ||
   normalizeGmTime(reviewEvents(task).at(-1)?.created_at) ||

@@ -7,7 +7,7 @@ import { normalizeGmTime } from './acceptance'
 
 type AcceptedProof = NonNullable<CareerXpProfile['latestAcceptedProof']>
 
-/** The project's newest accepted work; empty without any. A career spans projects, so its proof may be another's. */
+/** The project's newest accepted work, or empty. A career spans projects, so `proof` may be another's. */
 export function latestGmMovementLine(
   accepted: TaskProjectionTask[],
   proof?: AcceptedProof | null,
@@ -37,7 +37,7 @@ function careerXpProofBelongsToProject(
   )
 }
 
-/** Two empty texts are not the same. */
+/** False for two empty texts. */
 function areSame(one: unknown, other: unknown): boolean {
   const text = trimmedTextOf(one).toLowerCase()
   return text !== '' && text === trimmedTextOf(other).toLowerCase()

@@ -25,7 +25,7 @@ export function bestPlays(runs: TeamHubRun[]): TeamHubGmModePlay[] {
     .map(({ run }) => playOf(run))
 }
 
-/** A member goes by its slug, and nobody by the name of an engine. */
+/** Members are named by their slug, and nobody by an engine. */
 export function visibleGmMemberLabel(label: string, actorId: string): string {
   if (isMemberId(actorId)) return humanizeSlug(actorSlug(actorId)) || 'Nuvro member'
   return ENGINE_WORD.test(label) ? 'Nuvro member' : label

@@ -19,7 +19,7 @@ function loopExecutionForPacket(packet: TeamHubGoalPacket, now: number): TeamHub
   return { id: `loop:${id}`, projectId, ownerActorId, goalLine, runIds, ...instructionFor(packet, now) }
 }
 
-/** What is due and has lately failed waits until then (milliseconds since the epoch), unless the person starts it. */
+/** A due goal that lately failed rests until `until` (milliseconds since the epoch), unless the person starts it. */
 export const restedExecution = (
   execution: TeamHubLoopExecution,
   until: number | null | undefined,

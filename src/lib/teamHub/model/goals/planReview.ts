@@ -8,7 +8,7 @@ export interface GoalRuns {
   runs: TeamHubRun[]
   /** The most urgent. */
   primary: TeamHubRun
-  /** The one whose validation speaks for the goal. */
+  /** The run whose validation counts for the goal. */
   proof: TeamHubRun
   attention: TeamHubAttentionState
 }
@@ -33,7 +33,7 @@ export function planReviewForPacket(goal: GoalRuns): TeamHubPlanReview {
       approvalRequired: true,
     }
   }
-  // Before the proof is looked at: a pass must not close a mission that is always on.
+  // Comes before the proof: a pass must not close a mission that is always on.
   if (primary.missionAlwaysOn && isScheduled && primary.loopStage !== 'done') {
     return goesOn(
       'scheduled',

@@ -1,7 +1,7 @@
 import { joinParts } from '../shared/text'
 import type { TeamHubRoom } from '../types'
 
-/** Every word of the query must occur somewhere in what the room says about itself. */
+/** Each word of the query must occur in the room's texts. */
 export function teamHubRoomMatchesMemberSearch(room: TeamHubRoom, query: string): boolean {
   const words = normalizeMemberSearch(query)
   if (!words) return true

@@ -31,7 +31,7 @@ interface PulseFacts {
   taskProofs: TeamHubMemberTaskProof[]
 }
 
-/** The run that the lines speak of; none in a room without runs. */
+/** The run that the lines are about; undefined without runs. */
 type PrimaryRun = TeamHubRun | undefined
 
 export function buildMemberPulse({
@@ -112,7 +112,7 @@ function nextMoveForRoom(run: PrimaryRun, readiness: TeamHubLoopReadiness, needs
 
 function needsLineForRoom(runs: TeamHubRun[], primary: PrimaryRun, needsUser: boolean): string {
   if (!needsUser) return 'No decision waiting.'
-  // A failed proof can sit on a run that ranks behind a quiet one, whose line would say that nothing is needed.
+  // The run with the failed proof may rank behind a quiet one, whose line would say that nothing is needed.
   const asking = primary && needsJudgment(primary) ? primary : runs.find(needsJudgment)
   return asking
     ? withoutLeadIn(asking.humanLine, 'Needs you:')

@@ -113,7 +113,7 @@ export function buildMemberPerformanceRating(facts: RatingFacts): TeamHubMemberP
 
 export const memberRatingBound = (value: number): number => Math.min(99, Math.max(40, Math.round(value)))
 
-/** False for a line that only says that there is nothing to say. The hints are in lower case. */
+/** False for lines such as "No mission". The hints are in lower case. */
 export function meaningfulMemberLine(line: string, hints: string[]): boolean {
   const text = line.trim().toLowerCase()
   return (

@@ -1,4 +1,4 @@
-/** Who holds the work: of one run, by its task and the team's feed, and of several, by the strongest claim. */
+/** Who holds the work: for one run by its task and the team's feed, for several by the strongest claim. */
 
 import type { TaskProjection, TaskProjectionTask, TaskProjectionTuskelEvent } from '../../../../types'
 import { finiteNumber, recordOf, trimmedTextOf } from '../../../base/json/fields'
@@ -106,7 +106,7 @@ const unassigned = (detail: string): TeamHubCoordination => ({
   detail,
 })
 
-/** A slug becomes a name; what is a name already stays as it is. */
+/** A slug becomes a name; names stay as they are. */
 function humanizeCoordinationValue(value: string): string {
   const name = cleanMemberOwner(value)
   return /^[\w-]+$/.test(name) ? humanizeSlug(name) : name

@@ -22,7 +22,7 @@ const SHOWN_VALIDATORS = 4
 export const buildFilmRoom = (...facts: ConstructorParameters<typeof FilmRoom>): TeamHubFilmRoom =>
   new FilmRoom(...facts)
 
-/** Thousands of runs have one and a few are ever read, so each line is worded when it is asked for. */
+/** Thousands of runs have a film room and few are read, so each line is worded on demand. */
 class FilmRoom implements TeamHubFilmRoom {
   constructor(
     private run: TeamHubRunInput,
@@ -79,7 +79,7 @@ class FilmRoom implements TeamHubFilmRoom {
   }
 }
 
-/** The most concrete thing that there is to show. */
+/** The run's most concrete result. */
 function filmRoomArtifact(
   run: TeamHubRunInput,
   task: TaskProjectionTask | undefined,

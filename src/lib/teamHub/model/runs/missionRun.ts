@@ -7,7 +7,7 @@ import type { TeamHubRunInput } from '../types'
 
 const INTERVAL = /^(\d+(?:\.\d+)?)\s*(m|mins?|minutes?|h|hrs?|hours?|s|secs?|seconds?)$/
 const UNIT_MS: Record<string, number> = { h: HOUR_MS, m: MINUTE_MS, s: 1000 }
-/** Looser than an interval: "every 15 minutes" is a schedule, though nobody can say when it is next due. */
+/** Looser than `INTERVAL`: "every 15 minutes" is a schedule, though without a known next time. */
 const SOUNDS_SCHEDULED = /cron|launchagent|\d\s*[mh]/i
 
 export function runFromMissionProjection(mission: MissionProjection, projectId: string): TeamHubRunInput {
@@ -46,7 +46,7 @@ function missionStanding(
   if (status === 'running') return { state: 'running', loopStage: 'do' }
   if (status === 'complete') return { state: 'passed', loopStage: 'done' }
   if (['blocked', 'stopped', 'paused'].includes(status)) return { state: 'needs', loopStage: 'review' }
-  // A pass doesn't end an always-on mission: it waits for its next tick.
+  // An always-on mission waits for its next tick even after a pass.
   const state = isVerified && !alwaysOn ? 'passed' : 'waiting'
   if (status === 'ready') return { state, loopStage: alwaysOn ? 'waiting' : 'validate' }
   return { state, loopStage: 'plan' }

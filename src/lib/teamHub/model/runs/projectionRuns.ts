@@ -7,7 +7,7 @@ import type { TeamHubRunInput } from '../types'
 import { runFromMissionProjection } from './missionRun'
 import { runFromProjectionTask, taskVisibleInTeamHub } from './taskRun'
 
-/** The missions, then the tasks that the hub shows, then the goals that none of those tasks carries yet. */
+/** The missions, then the tasks that the hub shows, then the goals without such a task. */
 export function runsFromTaskProjection(
   projection: TaskProjection | null,
   projectId: string,
@@ -22,7 +22,7 @@ export function runsFromTaskProjection(
   const goalRuns = listOf(projection?.goals?.items)
     .filter(goal => hasText(goal) && !carried.has(normalizeGoalKey(goal)))
     .map((goal, index) => runFromGoalFile(goal, index, projectId))
-  // Stopped work still carries its goal: the loop would begin that anew.
+  // Stopped tasks are left out only now: their goals mustn't begin anew.
   const goingOn = taskRuns.filter((_, at) => !isStoppedByPerson(tasks[at]!))
   return [...missionRuns, ...goingOn, ...goalRuns]
 }

@@ -4,7 +4,7 @@ import { type Fields, hasText, listOf, recordOf, textOf, trimmedTextOf } from '.
 import { clipPacketLine } from '../shared/text'
 
 export interface ReceiptEvidence {
-  /** The first lines of its diffs, and how many diffs had any. */
+  /** The first lines of the diffs, and how many had any. */
   diff: { count: number; lines: string[] }
   files: string[]
   output: string

@@ -1,4 +1,4 @@
-/** Works out all that the hub says about a run. What the run's source states wins over what can be inferred. */
+/** Works out all that the hub says about a run. Facts from the run's source win over what can be inferred. */
 import type {
   NuvroTurnReceipt,
   TaskProjection,
@@ -93,7 +93,7 @@ const receiptFailed = (receipt?: NuvroTurnReceipt | null) =>
 function resolveRunState(run: TeamHubRunInput, task: Task): TeamHubRunState {
   if (run.state) return run.state
   if (receiptFailed(run.receipt)) return 'needs'
-  // The proof on a review card is what is still to be judged.
+  // The proof on a review card still has to be judged.
   if (run.review?.proof && !taskIsPendingReviewCard(task)) return 'passed'
   return runStateFromTask(task) ?? 'waiting'
 }

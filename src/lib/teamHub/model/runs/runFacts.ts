@@ -1,10 +1,10 @@
-/** What rooms, packets and rows all ask of their runs. */
+/** Facts about runs for rooms, packets and rows. */
 import { numberOf } from '../../../base/json/fields'
 import { firstBy } from '../../../base/lists'
 import { nextRunTime } from '../shared/time'
 import type { TeamHubAttentionState, TeamHubRun, TeamHubRunState } from '../types'
 
-/** What proof is worth when nobody gave it a number. */
+/** The worth of proof without a score. */
 export const PROOF_SCORES = { passed: 82, unproved: 64, failed: 42 }
 
 export const isActive = ({ state }: { state: TeamHubRunState }): boolean =>
@@ -24,7 +24,7 @@ export const needsJudgment = ({ attention }: { attention: TeamHubAttentionState 
 export const attentionForRuns = (runs: readonly TeamHubRun[]): TeamHubAttentionState =>
   runs.some(needsJudgment) ? 'needs_judgment' : 'quiet'
 
-/** A run whose time can't be read still counts as scheduled, after all others. */
+/** A run with an unreadable time counts as scheduled, after all others. */
 export const nextDueRun = (runs: readonly TeamHubRun[]): TeamHubRun | undefined =>
   firstBy(
     runs.filter(run => run.nextRunAt != null),

@@ -31,7 +31,7 @@ export function teamHubRunIsResolvedFailureArtifact(run: RunWords & RunOutcome):
 export const teamHubRunIsCompletedMissionArtifact = (run: MissionRun & RunOutcome): boolean =>
   isMission(run) && !run.missionAlwaysOn && (run.state === 'passed' || run.validation.state === 'passed')
 
-/** Nothing of it is left to do or to look at. */
+/** A run with nothing left to do or see. */
 export const isLeftOverRun = (run: TeamHubRun): boolean =>
   teamHubRunIsSmallTalkArtifact(run) ||
   teamHubRunIsResolvedFailureArtifact(run) ||

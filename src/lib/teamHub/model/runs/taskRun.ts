@@ -57,7 +57,7 @@ export function runFromProjectionTask(
   }
 }
 
-/** None for a task that is neither at work nor waiting on anybody. */
+/** Undefined unless the task is at work or waits for somebody. */
 export function runStateFromTask(task?: TaskProjectionTask): TeamHubRunState | undefined {
   const status = statusOf(task)
   if (NEEDS_TASK_STATUSES.has(status)) return taskIsOwnerAcceptanceReviewCard(task) ? 'passed' : 'needs'

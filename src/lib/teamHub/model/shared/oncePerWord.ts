@@ -1,6 +1,6 @@
 const MOST_WORDS = 1000
 
-/** Thousands of tasks share a few statuses and names, so each is reworded once. What is no text, or empty, gives ''. */
+/** Thousands of tasks share a few statuses and names, so each is reworded once. Anything but text gives ''. */
 export function oncePerWord(reword: (word: string) => string): (word: unknown) => string {
   const known = new Map<string, string>()
   return word => {

@@ -1,4 +1,4 @@
-/** What the person should see first has the lowest rank. */
+/** The lowest rank is shown first. */
 import type {
   TeamHubAttentionState,
   TeamHubCoordinationState,

@@ -5,7 +5,7 @@ const NO_TIME = Number.MAX_SAFE_INTEGER
 
 export function numericTimestamp(value: unknown): number | null {
   if (typeof value !== 'string') return numberOf(value)
-  // Left to itself, Date.parse finds a date in "5" and in "tick 12".
+  // Date.parse alone finds a date in "5" and in "tick 12".
   return /^\s*\d{4}-\d\d/.test(value) ? numberOf(Date.parse(value.trim())) : null
 }
 

@@ -7,7 +7,7 @@ import { recordsIn } from './taskFacts'
 const STATED_DECISION = /supervisor decision:\s*(next|wait|ask|stop)\b/i
 const EXACT_PROOF = /\bexact proof:/i
 
-/** Each finds, within one line, the task whose proof is said to be missing. */
+/** Each finds the task whose proof a line calls missing. */
 const MISSING_PROOF = [
   /\bno[^\S\r\n]+([a-z]+-\d+)-specific receipt exists/i,
   /\b([a-z]+-\d+)\b.{0,120}no[^\S\r\n]+review[^\S\r\n]+proof/i,

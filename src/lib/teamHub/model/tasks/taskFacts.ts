@@ -29,7 +29,7 @@ export const CRON_TASK_TAGS = new Set(['cron', 'scheduled', 'schedule'])
 /** After this many agent reviews only the owner's acceptance is left. */
 const PASSES_FOR_OWNER_ACCEPTANCE = 3
 
-/** The entries of a list in the projection that can be read at all. */
+/** The list's readable entries. */
 export const recordsIn = <Item>(list: readonly Item[] | null | undefined): Item[] =>
   listOf(list).filter(isRecord)
 
@@ -59,7 +59,7 @@ export const reviewEvents = (task: TaskProjectionTask): TaskProjectionEvent[] =>
 export const taskIsReviewed = (task: TaskProjectionTask): boolean =>
   normalizeTaskStatus(task.latest_event_type) === 'reviewed' || reviewEvents(task).length > 0
 
-/** The slug of the member whose work this is. A claim counts only once the work is up for review. */
+/** The slug of the member who owns the work. A claim counts only once the work is up for review. */
 export const taskMemberOwner = (task?: TaskProjectionTask): string =>
   cleanMemberOwner(
     task?.metadata?.owner_member ||

@@ -28,7 +28,7 @@ export interface TeamHubMemberTaskProof {
   lastMovedAt: TimeValue
 }
 
-/** Each proof once, best first, and for each owner the places of its own. */
+/** Each proof once, best first, and the indexes of each owner's own. */
 interface TaskProofIndex {
   proofs: TeamHubMemberTaskProof[]
   placesByOwner: Map<string, number[]>
