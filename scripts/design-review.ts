@@ -10,7 +10,7 @@ runScript({ strict: false }, async ({ args }) => {
   const cwd = process.cwd()
   const root = args.includes('--root') ? args[args.indexOf('--root') + 1] : undefined
   const review = await reviewDesign({ cwd, root })
-  // The review is told also where its receipt can't be written.
+  // The review is printed even if its receipt can't be written.
   const receiptPath = args.includes('--no-receipt')
     ? undefined
     : await writeReviewReceipt(review).catch(() => undefined)

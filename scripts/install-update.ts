@@ -20,7 +20,7 @@ runScript(
     try {
       await swapInUpdate(appPath)
     } finally {
-      // After a failure it is the old version that comes back, and it must not be sent away.
+      // After a failure the old version starts again, and this file would send it away.
       await rm(staging.installerPid, { force: true }).catch(console.error)
       if (cwd)
         spawn(process.execPath, [mainScriptOf(appPath), ...args], {

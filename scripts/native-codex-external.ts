@@ -2,7 +2,7 @@
 import { runNativeCodex } from '../src/lib/pains/fixRuns/codex/runNativeCodex'
 import { runScript } from './lib/runScript'
 
-/** In the copy that may replay a candidate, the worker has written a record behind the equals sign (replayAdapter.ts). */
+/** In the copy that may replay a candidate, the worker writes a record behind the equals sign (replayAdapter.ts). */
 const TRUSTED_REPLAY = 'NUVRO_TRUSTED_REPLAY='
 
 runScript({ strict: false }, async ({ args, machine }) => {

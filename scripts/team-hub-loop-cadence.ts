@@ -44,7 +44,7 @@ function optionsOf(given: HubArguments): CadenceOptions {
     limit: Math.max(1, number('--limit', 1)),
     now: text('--now'),
     ticks: isEndless ? Infinity : ticks,
-    // An endless run always rests between its ticks, and outlasts one that fails.
+    // An endless run always pauses between ticks, and survives a failed one.
     intervalMinutes: isEndless ? interval || USUAL_INTERVAL_MINUTES : interval,
     stopOnFail: !isEndless && !has('--keep-going'),
     letsRest: !has('--wake-resting'),

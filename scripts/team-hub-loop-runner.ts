@@ -41,7 +41,7 @@ runScript({ strict: false }, async ({ args, machine, appPath }) => {
   }
 })
 
-/** Also a pass that somebody starts by hand acts only inside the isolation profile. */
+/** Even a pass started by hand acts only inside the isolation profile. */
 async function runIsolated(args: string[], { scriptWords }: ScriptHost, started: string): Promise<number> {
   const words = scriptWords('run-background-cli', scriptWords(RUNNER, args))
   const { status } = await passThrough(words, { ...process.env, [PASS_STARTED_AT]: started }).catch(error => {

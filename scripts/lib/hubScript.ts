@@ -16,12 +16,12 @@ export type HubArguments = ReturnType<typeof readHubArguments>
 
 export function readHubArguments(args: string[], env = process.env) {
   const has = (flag: string) => args.includes(flag)
-  /** Whatever follows the option; undefined when nothing does. */
+  /** The argument after the option, if any. */
   const text = (option: string) => (has(option) ? args[args.indexOf(option) + 1] : undefined)
   return {
     has,
     text,
-    /** `otherwise` stands for 0 too, and for what is no number. */
+    /** `otherwise` replaces 0 and non-numbers. */
     number: (option: string, otherwise: number) => Number(text(option)) || otherwise,
     projectPath: resolve(text('--project') ?? '.'),
     execute: has('--execute'),
@@ -35,14 +35,14 @@ export function requireAutonomyConfirmation({ execute, autonomyConfirmed }: HubA
     throw new Error('--execute requires --confirm-autonomy-policy or TEAM_HUB_AUTONOMY_CONFIRMED=1.')
 }
 
-/** The folder may have changed since the person was asked, and the system starts its jobs without the application. */
+/** Asked again: the folder may have changed, and the system starts its jobs without the application. */
 export async function requireTrust({ execute, projectPath }: HubArguments): Promise<void> {
   const git = createGit(() => process.env)
   const needs = { home: homedir(), git, ...createFileQueue() }
   if (execute && !(await isOpenToTeam(projectPath, needs))) throw new Error(TEAM_NOT_TRUSTED)
 }
 
-/** Each run leaves receipts in the person's project, and may be the only one that ever clears old ones away. */
+/** Each run leaves receipts in the person's project, and may be the only one to clear old ones away. */
 export const tidyRuns = ({ projectPath }: HubArguments): Promise<void> =>
   pruneDaily(
     projectPath,
@@ -58,7 +58,7 @@ export async function tellFailure(
 ): Promise<1> {
   const error = messageOf(failure)
   const fields = { ok: false, ...more, autonomyConfirmed: given.autonomyConfirmed, error }
-  // The disk may be what failed; the line below still tells.
+  // Even if the disk is full, the line below is printed.
   const receiptPath = await writeReceipt(given.projectPath, kind, fields).catch(() => null)
   console.error(JSON.stringify({ ok: false, error, receiptPath }))
   return 1

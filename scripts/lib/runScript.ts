@@ -15,14 +15,14 @@ import { describeError, ignoreBrokenPipe } from '../../src/lib/application/start
 import { detectMachine, type Machine } from '../../src/lib/base/machine'
 
 export interface ScriptContext {
-  /** The arguments as they were given, for a script that hands them on or has rules of its own. */
+  /** The arguments as given, for a script that hands them on or has rules of its own. */
   args: string[]
   machine: Machine
   /** The application folder. */
   appPath: string
   /**
-   * For a script that has to tidy up. From now on a stop from outside aborts this signal instead of ending the
-   * process; a second one ends it. Unless the script then answers a status, that is the shell's for such a stop.
+   * For a script that has to tidy up. From now on a stop from outside aborts this signal instead of ending the process;
+   * a second one ends it. If the script then answers no status, it is the shell's for such a stop.
    */
   catchStop(): AbortSignal
 }
@@ -36,7 +36,7 @@ export async function runScript<const Config extends ParseArgsConfig>(
   main: (context: ReturnType<typeof parseArgs<Config>> & ScriptContext) => ExitStatus | Promise<ExitStatus>,
 ): Promise<never> {
   ignoreBrokenPipe(process.stdout)
-  // There is nowhere left to tell of this one, and the work goes on.
+  // A broken standard error can't be reported anywhere.
   process.stderr.on('error', () => {})
   const stop = createStop()
   let status: ExitStatus

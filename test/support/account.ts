@@ -84,7 +84,7 @@ export async function accountAtWork({
     tarquen,
     telemetry,
     readCredentials: () => JSON.parse(readFileSync(credentialsPath, 'utf8')),
-    /** As the command-line tool does it: in place, for everybody to read. */
+    /** Like the command-line tool: in place, readable for all. */
     writeCredentials(content: object | string) {
       mkdirSync(join(home, '.nuvro'), { recursive: true })
       writeFileSync(credentialsPath, typeof content === 'string' ? content : JSON.stringify(content))

@@ -15,7 +15,7 @@ import { fakeCodex } from '../fakes/codex/fakeCodex'
 import { fakeMac } from '../fakes/mac/fakeMac'
 import { temporaryFolder } from './temporaryFolder'
 
-/** Waits until the check throws no more. */
+/** Waits until `check` no longer throws. */
 export const until = <Value>(check: () => Value) => vi.waitFor(check, { timeout: 20_000, interval: 10 })
 
 export function ambientAtWork(changes: Partial<NightModeNeeds> = {}) {
@@ -23,7 +23,7 @@ export function ambientAtWork(changes: Partial<NightModeNeeds> = {}) {
   const logged: Fields[] = []
   const pushed: NightModeStatus[] = []
   const registered: NewOutcomeItem[] = []
-  // It stands still, so that no cooldown runs out on a slow machine.
+  // Stands still, so that no cooldown runs out on a slow machine.
   let time = Date.now()
   const env = { ...room.env, ...claude.env, ...fakeCodex().env, ...changes.env }
   const needs = ambientNeeds(nightRoot, mac.machine, env)

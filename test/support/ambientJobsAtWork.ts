@@ -83,7 +83,7 @@ export function ambientJobsAtWork({
 
   return {
     ...{ root, nightRoot, today, day, jobs, operations, runs, learning, tool, write, saved },
-    /** What the tool was asked to do, as two words each, without its reads. */
+    /** The tool's calls so far, as two words each, without reads. */
     commands: () =>
       tool.calls().flatMap(({ args }) => (args[1] === 'show' ? [] : args.slice(0, 2).join(' '))),
     /** Until the day's file says so. */

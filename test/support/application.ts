@@ -26,7 +26,7 @@ export interface Application extends Launch {
   pages(): Page[]
   /** Waits for a window of another kind, such as a question, and gives its page. */
   otherWindow(title: string): Promise<Page>
-  /** Runs a function in the first window's page and gives it the bridge. What it uses must come as its value. */
+  /** Runs a function in the first window's page and gives it the bridge. Other things must come as `value`. */
   inPage<Result, Value>(
     work: (tarquen: Bridge, value: Value) => Result | Promise<Result>,
     value?: Value,
@@ -35,9 +35,9 @@ export interface Application extends Launch {
   windows(): string[]
   /** Presses a key of the computer's own keyboard, such as "ctrl+w". */
   pressKey(key: string): void
-  /** Clicks with its mouse, in the window that has the focus. */
+  /** Clicks with the computer's mouse, in the focused window. */
   clickMouse(x: number, y: number): void
-  /** Turns the wheel of its mouse while a key is held. */
+  /** Turns the mouse's wheel while a key is held. */
   turnWheel(key: string): void
   /** The lines of the telemetry log, all or those of one kind. */
   telemetry(kind?: string): TelemetryLine[]
@@ -51,22 +51,22 @@ export interface TelemetryLine {
   [field: string]: unknown
 }
 
-/** Starts the application and waits until its first window has loaded. It has the file's screen to itself. */
+/** Starts the application and waits until its first window has loaded. Shared ones are ended. */
 export async function startApplication({
   home = temporaryFolder(),
   env,
   ...options
 }: Partial<LaunchOptions> = {}): Promise<Application> {
   await Promise.all([...shared.values()].filter(app => !hasEnded(app)).map(app => end(app)))
-  // From a used one the browser brings its first window, except on a Mac, and then opens none after its last has gone.
+  // With a used profile the browser brings its first window, except on a Mac, and opens none after the last has gone.
   if (!env?.TARQUEN_FAKE_MACHINE) takeUsedProfile(home)
   return driven(launchForTest({ ...options, home, env: { TARQUEN_BENCH: '1', ...env } }))
 }
 
 /**
- * One application for all tests of the file, with its page newly loaded. A start is the costliest part of a test: this is
- * for tests that leave nothing behind that others would meet. It starts again after one that has ended it, or that has
- * started one of its own: those come first in their file.
+ * One application for all tests of the file, with its page newly loaded. A start is the costliest part of a test: this
+ * is for tests that leave nothing behind that others would meet. It starts again if a test has ended it, or started its
+ * own application: such tests come first in their file.
  */
 export async function sharedApplication({
   home = sharedHome('usual'),
@@ -85,7 +85,7 @@ export async function sharedApplication({
   return app
 }
 
-/** A home for shared applications, which goes with the file. The same name answers the same one. */
+/** A home for shared applications, deleted after the file. The same name answers the same home. */
 export function sharedHome(name = `${sharedHomes.size}`): string {
   const home = sharedHomes.get(name) ?? newFolder()
   sharedHomes.set(name, home)
@@ -125,7 +125,7 @@ export function launchForTest(options: Partial<LaunchOptions> = {}): Launch {
   onTestFailed(() => console.log(`${launched.printed.out}${launched.printed.err}${log}`))
   running.add(launched)
   onTestFinished(() => {
-    // Why an engine gave no answer stands only here, and the home goes with the test.
+    // Only here stands why an engine gave no answer, and the home goes with the test.
     log = telemetryText(launched.home).slice(-5000)
     return end(launched)
   })
@@ -141,11 +141,11 @@ const sharedHomes = new Map<string, string>()
 /** Each test file has a screen of its own, with its own focus and clipboard. */
 const screen = await openDisplay()
 afterAll(() => screen.close())
-// The hook that is entered last runs first.
+// Hooks run in reverse order.
 afterAll(async () => {
   for (const home of sharedHomes.values()) {
     const app = shared.get(home)
-    // Nothing tries again what fails here.
+    // A hook is never retried.
     await (app && !hasEnded(app) ? end(app, 30_000) : nothingStaysBehind(home))
     rmSync(home, { recursive: true, force: true })
   }

@@ -18,7 +18,7 @@ const OPEN_FEEDBACK = ['0a1b2c3d', '4e5f6a7b']
 
 let built: ReturnType<typeof buildScripts> | undefined
 
-/** Arguments are a list, or one text with blanks between them. */
+/** `args` are a list, or one text with blanks between them. */
 export function stepsAtWork(env: NodeJS.ProcessEnv = {}) {
   const project = batchProject()
   const appPath = temporaryFolder()
@@ -32,15 +32,15 @@ export function stepsAtWork(env: NodeJS.ProcessEnv = {}) {
     ...project,
     appPath,
     env,
-    /** Puts a program of the test's own in a step's place. */
+    /** Replaces a step by a program of the test's own. */
     giveStep: (kind: string, text: string) => giveFile(`feedback-batch-${kind}.js`, text),
-    /** Needed before a step starts another, and before `script`. */
+    /** For steps that start others, and for `script`. */
     async installScripts() {
       built ??= buildScripts()
       for (const { path, text } of (await built).outputFiles) giveFile(basename(path), text)
     },
 
-    /** In this process, where the clock stands still. What the step throws, this rejects with. */
+    /** Runs in this process, with a clock that stands still. Rejects with the step's error. */
     async run(step: Step, args: string | string[] = [], stop = new AbortController().signal) {
       let stderr = ''
       const { exitStatus, output } = await runStep(step, {
@@ -57,7 +57,7 @@ export function stepsAtWork(env: NodeJS.ProcessEnv = {}) {
       return { exitStatus, receipt: JSON.parse(output), stderr }
     },
 
-    /** As a process, by the script's whole name. */
+    /** A process, by the script's full name. */
     async script(name: string, args: string | string[] = []) {
       const host = createScriptHost(appPath, env)
       const { status, stdout, stderr } = await host.run(host.scriptWords(name, listOf(args)), {
@@ -74,7 +74,7 @@ export function stepsAtWork(env: NodeJS.ProcessEnv = {}) {
 }
 
 /**
- * With all that the steps read: the backend with its bare origin, the code host, the feedback queue. All pull requests
+ * Has all that the steps read: the backend with its bare origin, the code host, the feedback queue. All pull requests
  * are open and clean, but only those of `fetchable` have a branch, which takes a while to make.
  */
 export function liveBatch(fetchable: number[] = []) {
@@ -104,7 +104,7 @@ export function liveBatch(fetchable: number[] = []) {
     return colleague.run('rev-parse', 'HEAD')
   }
 
-  /** Again for the same number, it is a push that replaces the history. */
+  /** A second time, it is a push that replaces the history. */
   const openPull = (number: number, files: Record<string, string | null>) =>
     gh.putPull({ number, headRefOid: push(`refs/pull/${number}/head`, files) })
   for (const number of BATCH_PRS) gh.putPull({ number, baseRefName: 'master', mergeStateStatus: 'CLEAN' })
@@ -120,7 +120,7 @@ export function liveBatch(fetchable: number[] = []) {
       FEEDBACK_BATCH_BACKEND_REPO: 'nuvro/backend',
     }),
     home,
-    /** First on the search path. */
+    /** A folder in the PATH. */
     tools,
     backend,
     gh,

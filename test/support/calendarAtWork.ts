@@ -16,8 +16,8 @@ import { temporaryFolder } from './temporaryFolder'
 export const EVENTS = '/api/integrations/google-calendar/events'
 
 /**
- * The calendar behind the bridge, with its guard and its cache, for Ann. With `runAppleScript`
- * it is on a Mac, whose store of events is closed unless `runJavaScript` opens it. Every project that is named has a business.
+ * The calendar behind the bridge, with its guard and its cache, for Ann. With `runAppleScript` it is on a Mac, whose
+ * store of events is closed unless `runJavaScript` opens it. Any project named has a business.
  */
 export async function calendarAtWork({
   runAppleScript = undefined as RunAppleScript | undefined,

@@ -30,7 +30,7 @@ export function campaignsAtWork() {
     writeFileSync(file, typeof content === 'string' ? content : JSON.stringify(content))
   }
 
-  /** As one start of the application has it. */
+  /** Like one start of the application. */
   function launch() {
     const { bridge, tarquen } = fakeBridge()
     const processes = createCampaignProcesses({

@@ -29,7 +29,7 @@ export async function cloudEngineAtWork({ isLoopback = false, machine = detectMa
   const receiptsFolder = join(home, 'receipts')
   const integrationsStatus = createIntegrationsStatusCache({ home, queueFileWrite })
 
-  /** The tools that the backend has asked for. Nothing runs them. */
+  /** The tools that the backend asked for. They don't run. */
   const relayed: RemoteToolCall[] = []
   const neighbours: CloudEngineNeighbours = {
     desktopTools: {
@@ -75,12 +75,12 @@ export async function cloudEngineAtWork({ isLoopback = false, machine = detectMa
     const file = join(receiptsFolder, start.threadId ?? 't1', `${turn.requestId}.json`)
     return {
       ...turn,
-      /** What the backend was sent, once the turn is over. */
+      /** The request's body, once the turn is over. */
       async body() {
         await turn.over()
         return requestsTo(TURN_ROUTE).at(-1)!.body as Record<string, unknown> & { message: string }
       },
-      /** From the disk, once the last one that was logged is there. */
+      /** Read from disk, once the last logged one is there. */
       receipt: (): Promise<NuvroTurnReceipt> =>
         vi.waitFor(() => {
           const receipt = JSON.parse(readFileSync(file, 'utf8'))

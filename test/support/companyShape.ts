@@ -20,7 +20,7 @@ export function batchProject(root = temporaryFolder(), now = Date.now()) {
     return file
   }
 
-  /** Answers its path. Names count down, so that nothing can rest on their order. */
+  /** Answers its path. Names count down, so that no code can rest on their order. */
   function receipt(kind: string, fields: Fields = {}): string {
     const path = `nuvro/runs/feedback-batch-${kind}-${9999 - written}.json`
     return write(path, { generatedAt: ago(0), receiptPath: join(root, path), ...fields })
@@ -32,7 +32,7 @@ export function batchProject(root = temporaryFolder(), now = Date.now()) {
     ago,
     write,
     receipt,
-    /** Ready, as long as its preflight of this age allows. */
+    /** Ready, if a preflight of this age allows it. */
     lanePacket: (laneId: string, ageSeconds = 0, fields: Fields = {}) =>
       receipt(`lane-packet-${laneId}`, {
         approvalAsk: `Approve controlled merge/deploy/live canary for ${laneId} only, or hold?`,

@@ -9,7 +9,7 @@ import { openRelay } from './relay'
 
 const APPLICATION_PAGE = `${APPLICATION_ORIGIN}/index.html`
 
-/** Something that runs a browser whose profile lies in its home folder. */
+/** Runs a browser with its profile in the home folder. */
 interface Running {
   home: string
   exited: Promise<number | string>
@@ -23,7 +23,7 @@ export async function connectToBrowser({ home, exited, printed }: Running): Prom
   })
   for (;;) {
     const address = debuggingAddress(home)
-    // The browser's own settings stay: downloads, colours and the like.
+    // Keeps the browser's own settings, such as downloads and colours.
     const options = { noDefaults: true, isLocal: true }
     // The address may be that of an earlier run, until the new browser writes its own.
     const relay = address && (await openRelay(address).catch(() => undefined))
@@ -34,7 +34,7 @@ export async function connectToBrowser({ home, exited, printed }: Running): Prom
   }
 }
 
-/** How long a connection may take to show the page. One made in the middle of a navigation never learns its address. */
+/** How long a connection may take to show the page. A connection made during a navigation never learns the address. */
 const LEARNING_MS = 15_000
 
 /** The application's page in the first window, once it has loaded. */
@@ -42,7 +42,7 @@ export async function loadedPage(running: Running): Promise<Page> {
   for (;;) {
     const context = await connectToBrowser(running)
     const deadline = Date.now() + LEARNING_MS
-    // After a kill, the browser of the run before may still have answered.
+    // After a kill, this may still be the old browser.
     while (context.browser()?.isConnected() && Date.now() < deadline) {
       const page = context.pages().find(showsApplication)
       if (page) {
@@ -61,7 +61,7 @@ export const isHost = (page: Page): boolean => page.url().startsWith(HOST_ORIGIN
 /** The top document of the first window, where its menus are drawn. */
 export const hostOf = (page: Page): Page => page.context().pages().find(isHost)!
 
-/** A host has the title of its window too, but counts only where it shows a question itself. */
+/** A host has its window's title, too, but counts only if it shows a question itself. */
 export async function hasTitle(page: Page, title: string): Promise<boolean> {
   // A page may close while it is asked.
   const found = async () =>
@@ -69,7 +69,7 @@ export async function hasTitle(page: Page, title: string): Promise<boolean> {
   return found().catch(() => false)
 }
 
-/** Found as soon as the browser has written it into its profile folder, somewhere below this one. */
+/** Undefined until the browser has written it into its profile folder, somewhere below `folder`. */
 export function debuggingAddress(folder: string): string | undefined {
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
     const path = join(folder, entry.name)

@@ -102,7 +102,7 @@ export async function cursorAtWork(settings: NodeJS.ProcessEnv = {}, Agent?: Cur
     calls,
     quit: runningWork.endAll,
     stop: () => abort('r1', 'user'),
-    /** Settles when the lane is through with the turn. */
+    /** Settles when the lane has finished the turn. */
     say: (message: string, start: Partial<CursorChatStartPayload> = {}) =>
       cursor.lane.starts.startCursorChat(
         { requestId: 'r1', threadId: 't1', message, cwd: project, ...start },
@@ -110,7 +110,7 @@ export async function cursorAtWork(settings: NodeJS.ProcessEnv = {}, Agent?: Cur
       ),
     events: () =>
       heard.map(event => (event.type === 'data' ? event.data : 'error' in event ? event.error : event.type)),
-    /** The meter's reports, once there is one. */
+    /** The meter's reports, at least one. */
     async completions() {
       await vi.waitFor(() => expect(calls('/runs/complete')).not.toEqual([]), 10_000)
       return calls('/runs/complete')

@@ -55,7 +55,7 @@ export function desksAtWork() {
   const { queueFileOperation } = createFileQueue()
   const threads = createThreadStore({ dataFolder, queueFileOperation })
   const shared = { bridge, isTrustedSender: () => true, threads, ownership: createWindowChatOwnership() }
-  /** A test replaces what it needs of them. */
+  /** Tests may replace parts of them. */
   const neighbours: DeskNeighbours = {
     loops: { ...createLoopsState({ queueFileOperation }), watchMemberTickIfNeeded: () => {} },
     alwaysOn: { ...noAlwaysOn },

@@ -1,7 +1,7 @@
 /**
- * A screen that nobody sees, with a window manager, so that windows of a test show, take the focus and can be
- * maximised without disturbing anybody, also on a machine without a screen. Elsewhere than on Linux the person's own
- * screen serves.
+ * An invisible screen with a window manager, so that windows of a test show, take the focus and can be maximised
+ * without disturbing anybody, also on a machine without a screen. On other systems than Linux, the person's own screen
+ * serves.
  */
 import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
@@ -15,7 +15,7 @@ export interface Display {
 
 export async function openDisplay(size = '1920x1200'): Promise<Display> {
   if (process.platform !== 'linux') return { env: {}, close: () => {} }
-  // It would start anew whenever its last client leaves, and drop a window manager that is just connecting.
+  // Without `-noreset` it restarts whenever its last client leaves, and drops a connecting window manager.
   const options = ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset']
   // Nothing here draws with OpenGL, and loading its software is more than half of the screen's start.
   const screen = startBound('Xvfb', [...options, '-extension', 'GLX'], {
@@ -46,12 +46,12 @@ export function shownWindows({ env }: Display): string[] {
   return stdout.replaceAll('\u2060', '').split('\n').filter(Boolean)
 }
 
-/** Presses a key, such as "ctrl+w", in the window that has the focus. Unlike one that a page is handed, the browser has it too. */
+/** Presses a key, such as "ctrl+w", in the focused window. Unlike with Playwright's keys, the browser gets it, too. */
 export function pressKey({ env }: Pick<Display, 'env'>, key: string): void {
   spawnSync('xdotool', ['key', key], { env: { ...process.env, ...env } })
 }
 
-/** Clicks into the window that has the focus. Unlike a click that a page is handed, it moves the keyboard. */
+/** Clicks into the focused window. Unlike Playwright's clicks, this moves the keyboard focus. */
 export function clickMouse({ env }: Pick<Display, 'env'>, x: number, y: number): void {
   const steps = `getactivewindow mousemove --window %1 ${Math.round(x)} ${Math.round(y)} click 1`
   spawnSync('xdotool', steps.split(' '), { env: { ...process.env, ...env } })

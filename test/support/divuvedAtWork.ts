@@ -26,7 +26,7 @@ export function divuvedAtWork() {
     sync: createDivuved99Sync({ configPath, now, spawnNuvroCliAsync: nuvroCli.spawnNuvroCliAsync }),
     passMinutes: (minutes: number) => (time += minutes * 60_000),
     configure: (config: object) => writeFileSync(configPath, JSON.stringify(config)),
-    /** As another writer does. */
+    /** Like another program. */
     append: (...lines: object[]) => appendFileSync(logPath, logText(lines)),
     lines: () => parseJsonLines(readFileSync(logPath, 'utf8')),
   }

@@ -1,10 +1,10 @@
 /**
- * Runs before every test file. A worker takes one file after the other and keeps the packages that it has loaded,
- * which is most of what a short file costs. Our own modules, the environment and the clock begin anew.
+ * Runs before every test file. A worker takes one file after the other and keeps loaded packages, which are most of
+ * what a short file costs. Our own modules, the environment and the clock begin anew.
  */
 import { afterAll, vi } from 'vitest'
 
-// Every Node.js that a test starts would read them first, and none talks to anybody outside.
+// Every Node.js that a test starts would first read these certificates, and needs none.
 delete process.env.NODE_EXTRA_CA_CERTS
 vi.resetModules()
 

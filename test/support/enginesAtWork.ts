@@ -134,7 +134,7 @@ export function enginesAtWork(
             throw new Error(`Still open: ${JSON.stringify(eventsOfTurn())}.`)
         }, 10_000),
       stop: (source?: 'user' | 'superseded' | 'new_chat' | 'system') => tarquen.abortChat(requestId, source),
-      /** What the log says of its end. */
+      /** The turn's end in the log. */
       ends: () => telemetry.filter(line => line.kind === 'turn_end' && line.requestId === requestId),
     }
   }

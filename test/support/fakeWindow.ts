@@ -3,7 +3,7 @@ import type { PageFrame, PageMessage } from '../../src/lib/security/pages'
 
 let pages = 0
 
-/** A window with a page at this address, as far as the main process looks at it. */
+/** A window with a page at this address, with all that the main process uses. */
 export function fakeWindow(url = 'file:///app/dist/index.html') {
   const mainFrame = { url, parent: null as PageFrame | null, isDestroyed: () => false }
   const sent: unknown[][] = []

@@ -14,7 +14,7 @@ import { temporaryFolder } from './temporaryFolder'
 import { trustedFolder } from './trustedFolder'
 
 export interface FeedAtWork extends Partial<FeedServiceNeeds> {
-  /** Without them the folder is bare: no team and no state. */
+  /** Null for a bare folder: no team and no state. */
   cards?: FeedCardWire[] | null
 }
 
@@ -80,7 +80,7 @@ export async function feedAtWork({ cards = [feedCard('c1')], ...needs }: FeedAtW
     isTrustedSender,
     write,
     telemetry: (kind: string) => logged.filter(line => line.kind === kind),
-    /** What followed `nuvro feed` in every run so far, but for the question what the tool can do. */
+    /** The arguments after `nuvro feed` so far, except for the question what the tool can do. */
     commands: () =>
       tool
         .calls()

@@ -2,7 +2,7 @@
 import type { Fields } from '../../src/lib/base/json/fields'
 import { pageActionsAtWork } from './pageActionsAtWork'
 
-/** `data-it="2,7"` gives it the focus and selects that stretch; `data-it="focus"` only gives it the focus. */
+/** `data-it="2,7"` focuses the field and selects that stretch; `data-it="focus"` only focuses it. */
 const PREPARE = `<script>
   const it = document.querySelector('[data-it]')
   const [start, end = start] = it?.dataset.it.match(/\\d+/g) ?? []
@@ -21,14 +21,14 @@ export function fieldsAtWork() {
     const shown = await open(html + PREPARE)
     return {
       ...shown,
-      /** What the person is told, whether it went well or not. */
+      /** The message or the error for the person. */
       async say(kind: string, fields?: Fields) {
         const { ok, message, error } = await shown.act(kind, fields)
         return ok ? message : error
       },
       /** The field's value, or its markup. */
       held: () => shown.page.evaluate<string>('it.value ?? it.innerHTML'),
-      /** Those that reached the window. */
+      /** Events that reached the window. */
       events: () => shown.page.evaluate<string[]>('events'),
       hasFocus: () => shown.page.evaluate<boolean>('document.activeElement === it'),
     }

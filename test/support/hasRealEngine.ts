@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-/** The application would find it, so a computer without any can't be played here. */
+/** The application would find it, so no test can play a computer without engines. */
 export const hasRealEngine = [
   '/opt/homebrew/bin',
   '/usr/local/bin',

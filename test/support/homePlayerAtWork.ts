@@ -21,7 +21,7 @@ export async function playerAtWork(options: Partial<HomePlayerOptions> = {}) {
   const runtimeDir = join(temporaryFolder(), 'home-player')
   const statuses: HomePlayerStatus[] = []
 
-  /** As the next start of the application would make it. */
+  /** Like the next start of the application. */
   function newPlayer() {
     const made = createHomePlayer({
       machine: { platform: 'darwin', arch: 'arm64' },

@@ -55,7 +55,7 @@ export async function integrationsAtWork({
   const { googleSessionGuard, googleProjectContext } = googleSession
   const integrations = assembleIntegrations({ ...areas, googleSession })
 
-  /** Behind the application's back, as the command-line tool does it. For the same person that is a renewal. */
+  /** Like the command-line tool, unknown to the application. For the same person it is a renewal. */
   function signIn(person: string): void {
     writeCredentials(signInOf(person))
     clock.ahead += 6000

@@ -26,6 +26,6 @@ export function lanesAtWork(moreEnv: NodeJS.ProcessEnv = {}) {
   }
 }
 
-/** An orphan that has ended may stay in the list until the system collects it. */
+/** An ended orphan may stay in the list until the system collects it. */
 export const hasEnded = (pid: number): boolean =>
   /^(?:Z|$)/.test(spawnSync('ps', ['-o', 'stat=', '-p', String(pid)], { encoding: 'utf8' }).stdout.trim())

@@ -9,7 +9,7 @@ import { fileURLToPath } from 'node:url'
 import { startBound } from './boundProcess'
 
 export interface LaunchOptions {
-  /** The person's home folder in this test. A second launch with the same one finds what the first left. */
+  /** The person's home folder in this test. A second launch with the same home finds the first's files. */
   home: string
   args?: string[]
   env?: Record<string, string>
@@ -30,17 +30,17 @@ export interface Launch {
   readonly exited: Promise<number | string>
 }
 
-/** Whatever a program of ours or the browser wants outside this computer ends at a closed port. */
+/** Leads connections of our programs and the browser to the outside to a closed port. */
 const NO_OUTSIDE = {
   http_proxy: 'http://127.0.0.1:9',
   https_proxy: 'http://127.0.0.1:9',
   no_proxy: 'localhost,127.0.0.1,::1',
-  // The main process asks these through no proxy.
+  // The main process asks these without a proxy.
   TARQUEN_BACKEND_URL: 'http://127.0.0.1:9',
   TARQUEN_MODEL_CATALOG_URL: 'http://127.0.0.1:9/models',
 }
 
-/** Tests run a copy that nobody builds anew under them. */
+/** A copy, which no build changes during the tests. */
 export const testedApp = process.env.TARQUEN_TESTED_APP ?? fileURLToPath(new URL('../..', import.meta.url))
 
 export function launch({
@@ -59,11 +59,11 @@ export function launch({
       ...withoutOwnSettings(process.env),
       HOME: home,
       TMPDIR: temporary,
-      // A checkout that lies in an agent's worktree behaves like any other.
+      // The checkout may be an agent's worktree, which mustn't matter.
       TARQUEN_AGENT_RUN: '0',
       TARQUEN_TEST_VISIBLE: '1',
       TARQUEN_ALLOW_APP_LAUNCH: '1',
-      // Or the search for career points would walk the folder above the home, which holds those of all other tests.
+      // Otherwise the search for career points walks the folder above, with the homes of all other tests.
       TARQUEN_WORKSPACE_FOLDER: join(home, 'dedir'),
       ...NO_OUTSIDE,
       ...env,
@@ -98,10 +98,7 @@ function withoutOwnSettings(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return Object.fromEntries(Object.entries(env).filter(([name]) => !own.test(name)))
 }
 
-/**
- * Processes that belong to this home folder: each names it in its command line or its environment. Tells nothing
- * elsewhere than on Linux.
- */
+/** The processes that name this home folder in their command line or environment. Empty on other systems than Linux. */
 export function processesOf(home: string): { pid: number; command: string }[] {
   if (process.platform !== 'linux') return []
   return readdirSync('/proc')

@@ -1,4 +1,4 @@
-/** The application's hold on a project's loop, with real scripts behind it. */
+/** What the application does with a project's loop, with real scripts. */
 import { onTestFinished, vi } from 'vitest'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createProcessCapture } from '../../src/lib/base/process/runProcessCapture'
@@ -29,7 +29,7 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
     const runs = createDurationRuns(needs)
     onTestFinished(async () => {
       runs.end()
-      // The end of a child is written down, and the folder must outlast that.
+      // The end of a run is written into the folder, so wait for it.
       while ((await runs.readTeamHubDurationStatus(loop.projectPath)).running && !isSelfTest);
     })
     return runs

@@ -24,7 +24,7 @@ export function membersAtWork() {
   const { bridge, tarquen } = fakeBridge()
   const { tool, env, settings, nuvroCli, runProcessCapture } = nuvroCliAtWork(home)
   const { runs, alwaysOn, homePlayer } = noMembersNeighbours
-  /** A test replaces what it needs of them. */
+  /** Tests may replace parts of them. */
   const neighbours: MembersNeighbours = {
     runs: { ...runs },
     alwaysOn: { ...alwaysOn },

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 
 const builds = new Map<string, Promise<BuildResult<{ write: false }>>>()
 
-/** All tests of a file share what comes of a module. */
+/** The tests of a file share each module's build. */
 function buildOnce(module: string) {
   const built =
     builds.get(module) ??

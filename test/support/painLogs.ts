@@ -1,4 +1,4 @@
-/** Logs held in memory, for what only scores and ranks. */
+/** Logs held in memory, to score and rank only. */
 
 import { DAY_MS } from '../../src/lib/base/durations'
 import type { Fields } from '../../src/lib/base/json/fields'
@@ -14,7 +14,7 @@ export const daysAgo = (days: number) => NOON - days * DAY_MS
 export const rows = (length: number, kind: string, fields: Fields = {}): Fields[] =>
   Array.from({ length }, () => ({ ts: daysAgo(0.1), kind, ...fields }))
 
-/** With the status of each test, by its name. */
+/** `statuses` has each test's status by name. */
 export function sweptAt(ts: number, statuses: Record<string, string>) {
   const results = Object.entries(statuses).map(([name, status]) => ({
     file: `scripts/test-${name}.js`,

@@ -32,7 +32,7 @@ export function teamCheckout(tests: Record<string, string> = {}) {
   return {
     ...checkout,
     inbox,
-    /** As a person does in an editor. */
+    /** Like a person in an editor. */
     tick: (slug: string, tag: string) =>
       checkout.project.write({ [inboxPath(slug)]: inbox(slug).replace(`- [ ] ${tag}`, `- [x] ${tag}`) }),
     switchOnAutoland: () => checkout.project.write({ '.nuvro/policy/autoland.json': '{"enabled":true}' }),
@@ -43,7 +43,7 @@ export function teamCheckout(tests: Record<string, string> = {}) {
   }
 }
 
-/** A hundred turns, of which the first failed on an expired token. */
+/** A hundred turns. The first `failed` ones had an expired token. */
 export const hundredTurns = (ts: number, failed: number) =>
   Array.from({ length: 100 }, (_, turn) => [
     { ts, kind: 'turn_start', requestId: `${ts}-${turn}` },
@@ -79,7 +79,7 @@ export function painsAtWork(tests?: Record<string, string>) {
   const handoff = createPainHandoff({
     ...common,
     tasks: createTaskTool(nuvroCli.spawnNuvroCliAsync),
-    // The stand-in starts nothing, and looking for its children after each of many calls takes long.
+    // The stand-in starts no children, and looking for them after each of many calls takes long.
     codeHost: createCodeHost((gh, args, options) =>
       runProcessCapture(gh, args, { ...options, isTied: false }),
     ),

@@ -7,8 +7,8 @@ const table = sourceOf('bridge/members')
 const declarations = `${table}\n${sourceOf('src/types')}`.split(/^(?=\w)/m)
 
 /**
- * The fields that a member's payload has at any depth, each with the fixed words that it takes, if any. Types are gone
- * when a test runs, so they are read from the text of the member's row and of the types that it names.
+ * All fields in the payload of a bridge member, each with its fixed words, if any. Types are gone when a test runs, so
+ * they are read from the text of the member's row and of the types that it names.
  */
 export function payloadFields(member: string): Map<string, string[]> {
   const [, kind, rest = ''] = table.match(new RegExp(`^  '?${member}'?: (\\w+)<?([^]*)`, 'm'))!

@@ -8,7 +8,7 @@ import { sharedApplication, sharedHome, startApplication } from './application'
 import type { LaunchOptions } from './launch'
 import { temporaryFolder } from './temporaryFolder'
 
-/** What a person does in a window, and what they read there. */
+/** A person's actions in a window, and its parts. */
 export const person = (page: Page) => ({
   composer: page.getByRole('textbox', { name: 'Message' }),
   chat: page.getByRole('main'),
@@ -32,8 +32,8 @@ export async function openVineyard({ env }: Pick<LaunchOptions, 'env'>) {
 let shared: ReturnType<typeof layVineyard> | undefined
 
 /**
- * A new chat with a stand-in for Claude or Codex. All such chats of a test file have one application with one project: a
- * test leaves nothing running in it. Those with Codex come last, since the picker then calls Claude something else.
+ * A new chat with a stand-in for Claude or Codex. All these chats of a test file share one application with one
+ * project: a test leaves nothing running in it. Codex comes last, since the picker then calls Claude something else.
  */
 export async function newChat(engine: 'Claude' | 'Codex') {
   const isFirst = !shared

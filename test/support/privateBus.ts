@@ -5,7 +5,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { startBound } from './boundProcess'
 
-/** Whatever its services keep, they keep in the folder. */
+/** Its services keep all their files in `folder`. */
 export async function openPrivateBus(folder: string) {
   const address = `unix:path=${folder}/bus`
   const own = { HOME: folder, XDG_DATA_HOME: join(folder, 'data'), XDG_RUNTIME_DIR: folder }

@@ -1,8 +1,8 @@
-/** Chance that repeats itself: the same seed gives the same day. */
+/** Random, but repeatable: the same seed gives the same day. */
 export function createRandom(seed: number) {
   let state = seed >>> 0
 
-  /** From 0 up to, but never, 1. */
+  /** At least 0 and below 1. */
   function next(): number {
     state = (state + 0x6d2b79f5) >>> 0
     let mixed = Math.imul(state ^ (state >>> 15), state | 1)
@@ -15,7 +15,7 @@ export function createRandom(seed: number) {
   return {
     below,
     pick: <Item>(items: readonly Item[]): Item => items[below(items.length)]!,
-    /** By how often each is to come up. */
+    /** Each name with its frequency. */
     weighted<Name extends string>(weights: Readonly<Record<Name, number>>): Name {
       const names = Object.keys(weights) as Name[]
       let left = next() * names.reduce((sum, name) => sum + weights[name], 0)

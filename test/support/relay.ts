@@ -1,6 +1,6 @@
 /**
- * Stands between Playwright and the browser. Playwright knows neither views nor the app windows that host them, so
- * here they pass for pages, and what a page's command would do to the wrong one of the two is put right.
+ * Stands between Playwright and the browser. Playwright knows neither views nor the app windows that host them, so here
+ * both pass for pages, and a command that would do the wrong thing to one of them is changed.
  */
 import { once } from 'node:events'
 import type { Protocol } from 'devtools-protocol'
@@ -18,14 +18,14 @@ interface Message {
 const OWN_COMMAND = 2 ** 30
 
 export async function openRelay(address: string): Promise<ConnectOverCDPTransport> {
-  // Playwright acts on one message before it can take the next.
+  // Playwright has to act on a message before the next comes.
   const socket = new WebSocket(address, {
     allowSynchronousEvents: false,
     perMessageDeflate: false,
     maxPayload: 0,
   })
   await once(socket, 'open')
-  /** Of every page that Playwright knows; none for one that isn't a view. */
+  /** The host of each page that Playwright knows. Only views have one. */
   const hostOfView = new Map<string, string | undefined>()
   const viewSessions = new Set<string | undefined>()
   const pass = (message: object) => socket.send(JSON.stringify(message))
@@ -36,7 +36,7 @@ export async function openRelay(address: string): Promise<ConnectOverCDPTranspor
       const { method, params, sessionId } = message
       if (method === 'Page.reload' && viewSessions.has(sessionId))
         return pass({ ...message, method: 'Runtime.evaluate', params: { expression: 'location.reload()' } })
-      // It would miss the views, and lose its way in a window that has no document yet.
+      // Auto-attach would miss the views, and get lost in a window without a document.
       if (method === 'Target.setAutoAttach' && !sessionId)
         return pass({ ...message, method: 'Target.setDiscoverTargets', params: { discover: true } })
       const host = method === 'Target.closeTarget' && hostOfView.get(params?.targetId ?? '')

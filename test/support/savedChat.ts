@@ -1,6 +1,6 @@
 import type { Thread } from '../../src/types'
 
-/** The chat as its save with this number leaves it: each is of another length, and nothing of it can be missing. */
+/** The chat as of this save: each save has another length, so a missing part shows. */
 export const savedChat = (id: string, save: number): Thread => ({
   id,
   projectId: 'p1',

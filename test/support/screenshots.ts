@@ -26,7 +26,7 @@ export async function takeScreenshots(page: Page, name: string): Promise<void> {
   await page.emulateMedia({ colorScheme: null })
 }
 
-/** A view paints no more than its host gives it, so it is the host that gets the size. */
+/** The host limits what a view paints, so both are resized. */
 export async function resize(page: Page, size: { width: number; height: number }): Promise<void> {
   await hostOf(page)?.setViewportSize(size)
   await page.setViewportSize(size)

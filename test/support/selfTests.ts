@@ -15,11 +15,11 @@ import { temporaryFolder } from './temporaryFolder'
 
 export interface SelfTestRow {
   name: SelfTestName
-  /** What the line must hold. Its `ok` also says which exit code is right. */
+  /** Fields of the result line. `ok` also decides the right exit code. */
   result: { ok: boolean } & Record<string, unknown>
-  /** As a build with `TARQUEN_ALL_SURFACES=1` has them. */
+  /** As in a build with `TARQUEN_ALL_SURFACES=1`. */
   allSurfaces?: true
-  /** Lays out what the self-test needs. It may answer a check of what the run leaves behind. */
+  /** Prepares files for the self-test. May answer a check of what the run leaves behind. */
   prepare?(place: SelfTestPlace): AfterRun | Promise<AfterRun>
 }
 
@@ -60,7 +60,7 @@ export function runSelfTests(rows: Record<string, SelfTestRow>): void {
 function layPlace() {
   const home = temporaryFolder()
   const project = { id: 'p1', kind: 'local', name: 'garden', path: join(home, 'garden'), addedAt: 1 } as const
-  /** The variables of the launch: add to them. */
+  /** Add the launch's variables here. */
   const env: Record<string, string> = {}
 
   /** A file below the home folder: text as it is, anything else as JSON. */

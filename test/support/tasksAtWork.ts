@@ -48,7 +48,7 @@ export function tasksAtWork({ loginName = 'robin' } = {}) {
     projectPath,
     tool,
     runs,
-    /** From now on a run's time is up at once. `runs` still shows the limits that were asked for. */
+    /** Lets every later run time out at once. `runs` still shows the limits asked for. */
     hurry: () =>
       runs.mockImplementation((command, args, options) =>
         runProcessCapture(command, args, { ...options, timeoutMs: 1 }),

@@ -1,4 +1,4 @@
-/** Records for the team hub model, each with only what a test says about it. */
+/** Records for the team hub model, each with only the fields a test names. */
 import { buildTeamHubModel, type TeamHubInput, type TeamHubRunInput } from '../../src/lib/teamHub/model'
 import type {
   MissionProjection,

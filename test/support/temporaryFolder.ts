@@ -6,10 +6,10 @@ import { onTestFinished } from 'vitest'
 /** An empty folder of the running test's own, gone when the test has finished. */
 export function temporaryFolder(): string {
   const folder = newFolder()
-  // What the test has begun may still write its last file.
+  // Work of the test may still write a last file.
   onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
   return folder
 }
 
-/** Whoever makes it has to remove it. */
+/** The caller has to remove it. */
 export const newFolder = (): string => realpathSync(mkdtempSync(join(tmpdir(), 'nuvro-unit-')))

@@ -1,6 +1,6 @@
 /**
- * On an empty profile, a browser's start costs a third more: it installs the app that hosts our views, and sets itself
- * up. One start does that for all tests, and the home of each gets a copy, without anything that a page has kept.
+ * With an empty profile, a browser's start costs a third more: it installs the app that hosts our views, and sets
+ * itself up. One start does that for all tests, and each home gets a copy, without anything that a page has kept.
  */
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
@@ -17,15 +17,15 @@ const PROFILE =
 const KEPT = ['Local State', 'Default/Preferences', 'Default/Sync Data', 'Default/Web Applications']
 
 /**
- * An app whose files have other times than the browser remembers, to the last digit, is entered in the launcher anew:
- * a dozen processes, and a second of the processor. Node.js rounds them.
+ * Keeps the files' times to the last digit, which Node.js would round. Otherwise the browser enters the app in the
+ * launcher anew: a dozen processes, and a second of the processor.
  */
 function copy(from: string, to: string) {
   mkdirSync(dirname(to), { recursive: true })
   execFileSync('cp', ['-a', from, to])
 }
 
-/** It fits the build that has made it, and goes with it. */
+/** Beside the build that made it, and deleted with it. */
 const made = join(testedApp, 'usedProfile')
 
 export async function makeUsedProfile(): Promise<void> {

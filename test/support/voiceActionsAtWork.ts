@@ -27,7 +27,7 @@ const displays = [
 
 interface Options {
   platform?: NodeJS.Platform
-  /** Answers in the place of the stand-in Mac's programs. */
+  /** Replaces the stand-in Mac's programs. */
   programs?: RunProcessCapture
   /** For the actions on a project's loop. */
   loop?: Pick<DispatcherNeeds['loop'], 'pauseSwitch' | 'boundedRuns' | 'durationRuns'> & {

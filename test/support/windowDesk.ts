@@ -1,4 +1,4 @@
-/** Windows of the shell without a browser: they keep their place and state, and tell of changes as real ones do. */
+/** Windows of the shell without a browser: they keep their place and state, and report changes like real ones. */
 import { EventEmitter } from 'node:events'
 import { vi } from 'vitest'
 import type { BrowserWindow, Rectangle } from '../../shell'

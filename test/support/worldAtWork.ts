@@ -20,7 +20,7 @@ export function worldAtWork() {
   })
   const { bridge, page, tarquen } = fakeBridge()
   const garden: Project = { id: 'garden', kind: 'local', name: 'Garden', path: root, addedAt: 1 }
-  /** What a test may change at any moment. */
+  /** Tests may change these at any moment. */
   const facts = { projects: [garden], session: 'ann', token: '', town: {} as unknown, meanwhile: () => {} }
   const bindings = new Map<number, { projectId: string; generation: number; session: string }>()
   const generations = new Map<number, number>()

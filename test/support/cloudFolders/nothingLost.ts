@@ -48,13 +48,13 @@ export async function syncUntilKilled(home: string, args: string[], meanwhile: (
   if (signal !== 'SIGKILL') throw new Error('The syncing process ended by itself.')
 }
 
-/** Every content is written once only. `wanted` has those that nobody has overwritten or deleted on purpose. */
+/** Every content is unique. `wanted` has those that nobody has overwritten or deleted on purpose. */
 export function createEditors(folders: string[], scratch: string) {
   const wanted = new Set<string>()
   const pick = <Item>(items: Item[]) => items[randomInt(items.length)]!
   const somePlace = () => pick(['', 'beds/', 'beds/north/'])
 
-  /** Whole or not at all, and never over a file that the sync has just put there. */
+  /** Appears whole, and never replaces a file that the sync has just put there. */
   function write(file: string) {
     const content = randomUUID()
     writeFileSync(join(scratch, content), content)
@@ -63,7 +63,7 @@ export function createEditors(folders: string[], scratch: string) {
     wanted.add(content)
   }
 
-  /** Moved out first, so that what is given up is exactly what was there. */
+  /** Moved out first, so that exactly its last content is given up. */
   function remove(file: string) {
     const taken = join(scratch, randomUUID())
     renameSync(file, taken)
@@ -81,7 +81,7 @@ export function createEditors(folders: string[], scratch: string) {
     const paths = pathsIn(folder)
     const action =
       paths.length > 0 ? pick(['create', 'create', 'edit', 'edit', 'rename', 'delete']) : 'create'
-    // Few names, so that the two sides often choose the same.
+    // Few names, so that both sides often choose the same.
     if (action === 'create') return write(join(folder, `${somePlace()}${randomInt(4)}.txt`))
     const file = join(folder, pick(paths))
     if (action === 'rename') return move(file, folder)

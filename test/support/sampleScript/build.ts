@@ -3,7 +3,7 @@ import { basename, join } from 'node:path'
 import { type BuildResult, build } from 'esbuild'
 import { scripts } from '../../../tools/bundles.mjs'
 
-/** By the script's source: all tests of a file share what comes of it. */
+/** By the script's source: the tests of a file share each build. */
 const builds = new Map<string, Promise<BuildResult<{ write: false }>>>()
 
 /** Builds one script like any other, into an application folder that has nothing else. Answers the built file. */

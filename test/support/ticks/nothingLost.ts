@@ -9,10 +9,10 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { EXECUTE, type ticksAtWork } from './ticksAtWork'
 
-/** None may take another's start time for a stranger's. */
+/** Start times must be recognised across zones. */
 const TIME_ZONES = ['UTC', 'Asia/Tokyo', 'America/Lima', 'Asia/Kolkata']
 
-/** It tells of its start, and of a lease that isn't its living tick's; it adds one file and commits all there is. */
+/** The engine notes its start, and a lease that isn't its living tick's; it adds one file and commits everything. */
 const ENGINE = `
   holds() {
     grep -Eq "\\"pid\\": ?$PPID[^0-9]" "$HOME/garden/.nuvro/state/member-loops/ada.lock.json" ||
@@ -57,7 +57,7 @@ export async function raceTicks(
         await tick(`${round}-${place}`, zone, place > 0 ? randomInt(2 * lengthMs) : undefined)
       }),
     )
-  // A tick that was killed at the ledger holds it until its lease there has run out.
+  // A tick killed at the ledger blocks it until its lease has run out.
   for (let turn = 0; (await tick(`last-${turn}`, 'UTC')) === 'budget_hold'; turn++);
 
   const linesOf = (name: string) => readFileSync(join(home, name), 'utf8').split('\n').filter(Boolean)

@@ -27,7 +27,7 @@ export function createRoomUpdates(needs: RoomNeeds) {
     const room = roomOf(needs, projectId, roomId)
     if (!room) return
 
-    /** The main process writes it, as any window may have the room open, and tells them all. */
+    /** The main process writes it and tells all windows, whichever has the room open. */
     async function appendMemberRoomTaskUpdate(update: Message): Promise<void> {
       if (!room || messagesOf(room.threadId)?.some(({ id }) => id === update.id)) return
       await bridge.upsertThreadMessage?.(projectId, room.threadId, update)
