@@ -10,7 +10,7 @@ const { CLAUDE_CONFIG_DIR, CODEX_HOME, FAKE_SIGN_IN } = process.env
 const folder = [CLAUDE_CONFIG_DIR, CODEX_HOME].find(path => path?.includes('-accounts'))
 const mark = folder && join(folder, 'signed-in')
 
-/** A profile that a test has written has no folder, and needs no login. */
+/** Without a folder, the profile is a test's and needs no login. */
 export const isSignedIn = () => !folder || !existsSync(folder) || existsSync(mark)
 
 export async function signIn(instructions) {

@@ -12,7 +12,7 @@ const SHELL_START = '# What runs in every shell\n'
 /** What has run so far, by name. */
 export const whatRan = (home: string): string[] => readdirSync(join(home, 'marks'))
 
-/** `home` gets the private files, and beside the folder one for the marks. */
+/** `home` gets the private files, and a folder for the marks. */
 export function hostileFolder(home: string) {
   const folder = join(home, 'Downloads/sundial')
   const marks = join(home, 'marks')

@@ -4,7 +4,7 @@ import { findBrowser } from '../../shell/browser/findBrowser'
 
 const RATE = 48_000
 
-/** For TARQUEN_BROWSER_BIN. Only the device is pretended: the permission to use it is the application's own. */
+/** For TARQUEN_BROWSER_BIN. Only the device is pretended: the application still decides on the permission. */
 export function browserWithMicrophone(folder: string, { isLoud = false } = {}): string {
   const [browser, sound] = [join(folder, 'browser'), join(folder, 'call.wav')]
   writeFileSync(sound, call(isLoud ? 12_000 : 0))
@@ -13,7 +13,7 @@ export function browserWithMicrophone(folder: string, { isLoud = false } = {}): 
   return browser
 }
 
-/** It rises and falls: a steady tone would be filtered out as noise. */
+/** Rises and falls: a steady tone would be filtered out as noise. */
 function call(volume: number): Buffer {
   let phase = 0
   const samples = Int16Array.from({ length: RATE * 2 }, (_, place) => {

@@ -10,7 +10,7 @@ import { onTestFinished } from 'vitest'
 import { findBrowser } from '../../shell/browser/findBrowser'
 import { temporaryFolder } from '../support/temporaryFolder'
 
-/** Whose certificate nobody vouches for. */
+/** Its certificate isn't trusted. */
 export function untrustedServer(answer: RequestListener): Server {
   const folder = temporaryFolder()
   const certificate = 'req -x509 -newkey rsa:2048 -nodes -subj /CN=test -keyout key -out cert'

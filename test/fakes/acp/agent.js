@@ -58,7 +58,7 @@ const requests = {
     writeFileSync(join(folder, sessionId), '')
     return { sessionId, configOptions: configOptions() }
   },
-  /** Plays the conversation back, and doesn't repeat the id. */
+  /** Repeats the conversation, but not the id. */
   async 'session/load'({ sessionId, mcpServers }, client) {
     toolServers = mcpServers
     if (!existsSync(join(folder, sessionId))) throw RequestError.resourceNotFound(sessionId)
@@ -124,7 +124,7 @@ const behaviours = {
   },
   'reads a file': ({ say, ask }) =>
     ask('fs/read_text_file', { path: '/a' }).catch(error => say(error.message)),
-  /** On the project's cloud computer, through the tool server that it was given. */
+  /** Runs a command on the project's cloud computer, by the given tool server. */
   async 'run '({ say }, words) {
     const server = toolServers.find(({ name }) => name === 'nuvro-cloud')
     if (!server) return say(`You said: ${words}`)
@@ -152,7 +152,7 @@ const behaviours = {
     console.error('Out of memory')
     process.exit(2)
   },
-  /** 2,000 pieces a second, as many as it is told; the last is the time. */
+  /** That many pieces, 2,000 a second, and then the time. */
   async streams({ say }, words) {
     const startedAt = Date.now()
     for (let piece = 0; piece < Number(words.split(' ')[1]); piece++) {
@@ -194,7 +194,7 @@ for (const [method, answer] of Object.entries(requests))
     note(method, params)
     return answer(params, client)
   })
-// Newer versions of the protocol have dropped it; Antigravity has not.
+// Dropped by newer versions of the protocol, but used by Antigravity.
 app.onRequest(
   'session/set_model',
   params => params,

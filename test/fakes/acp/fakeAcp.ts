@@ -20,7 +20,7 @@ export function fakeAcp(quirk?: 'signed out' | 'hangs at start' | 'forgets') {
   const folder = temporaryFolder()
   const log = join(folder, 'calls.jsonl')
   return {
-    /** For whoever starts Antigravity, Devin or Claude's adapter. */
+    /** Makes Antigravity, Devin and Claude's adapter this agent. */
     env: {
       TARQUEN_ANTIGRAVITY_BIN: fakeAgentBin,
       TARQUEN_DEVIN_BIN: fakeAgentBin,

@@ -5,9 +5,9 @@ import { temporaryFolder } from '../../support/temporaryFolder'
 import { layAmbientPrograms } from './programs'
 
 export interface AmbientScript {
-  /** Of the fast model, or "hangs". */
+  /** The fast model's, or "hangs". */
   answer?: string
-  /** Of the deep model. */
+  /** The deep model's. */
   decision?: object
   summary?: string
   /** What isn't installed. */
@@ -31,7 +31,7 @@ export function fakeAmbient() {
   const record = join(folder, 'calls.jsonl')
   let heard = 0
 
-  /** In one step, because another process reads it. */
+  /** Atomic, because another process reads it. */
   function lay(path: string, text: string): void {
     writeFileSync(join(folder, 'next'), text)
     renameSync(join(folder, 'next'), join(folder, path))
@@ -49,7 +49,7 @@ export function fakeAmbient() {
     calls,
     listeners: () => calls('listener'),
     script: (script: AmbientScript) => lay('script.json', JSON.stringify(script)),
-    /** The listener that runs, or the next, writes it into the transcript. */
+    /** Said to the running listener, or the next, which writes it down. */
     hear: (words: string) => lay(`room/${String(++heard).padStart(6, '0')}`, words),
   }
 }

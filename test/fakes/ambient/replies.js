@@ -3,7 +3,7 @@ import { script } from './script.js'
 
 export const DEEP_PROMPT = 'You are the slow, careful half of a voice companion'
 
-/** By the words with which a prompt begins. */
+/** By the first words of a prompt. */
 export const ambientReplies = ({ stream, print, sleeps }) => ({
   'You are a calm voice companion'() {
     const { answer = 'It is a quarter past nine.' } = script()

@@ -1,7 +1,7 @@
 import type { OutgoingHttpHeaders, ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 
-/** An answer that writes itself. Anything else that a route gives is sent as JSON. */
+/** A reply that writes itself. Other answers of a route are sent as JSON. */
 export type Reply = (response: ServerResponse) => unknown
 
 export const json =
@@ -33,7 +33,7 @@ export const cut =
     response.destroy()
   }
 
-/** Nothing comes, or nothing more after these events; the connection stays open. */
+/** Sends nothing, or nothing after these events; the connection stays open. */
 export const silence =
   (...list: unknown[]): Reply =>
   response =>

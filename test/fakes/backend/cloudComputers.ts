@@ -6,7 +6,7 @@ import { join } from 'node:path'
 export interface FakeComputer {
   /** The root of its workspace. */
   folder: string
-  /** A test may set it. Only a running computer takes commands and writes; a `missing` one has yet to be created. */
+  /** A test may set it. Only running computers take commands and writes; a `missing` one has yet to be created. */
   status: 'running' | 'stopped' | 'missing'
 }
 

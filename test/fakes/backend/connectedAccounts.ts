@@ -1,4 +1,4 @@
-/** What each person has connected. It lasts as long as the stand-in that they reach. */
+/** Each person's connected accounts, for as long as the stand-in lives. */
 import type { GoogleProduct } from '../../../src/types'
 import { type Mail, privateMail, workMail } from './mailboxes'
 import type { RoutedCall } from './routing'
@@ -19,7 +19,7 @@ export interface ConnectedAccounts {
   others: Set<string>
 }
 
-/** A stand-in has its own computers, and is told from another by them. */
+/** By the stand-in's computers, which tell one backend from another. */
 const ofBackend = new WeakMap<object, Map<string, ConnectedAccounts>>()
 
 export function accountsOf({
@@ -40,7 +40,7 @@ export function accountsOf({
   return accounts
 }
 
-/** The account that was named, else the product's default. Nothing when that doesn't have the product. */
+/** The named account, else the product's default. Undefined if it doesn't have the product. */
 export function accountFor(accounts: ConnectedAccounts, product: GoogleProduct, named?: unknown) {
   const able = accounts.google.filter(({ products }) => products.has(product))
   const find = (id: unknown) => able.find(({ account_id }) => account_id === id)

@@ -38,7 +38,7 @@ export async function startFakeBackend({
     try {
       reply(response, answer === undefined ? usualAnswer(call, computers) : answer)
     } catch (error) {
-      // Like the real one, it outlives a request that it can't make sense of.
+      // Like the real one, it survives senseless requests.
       reply(response, refuse(500, String(error)))
     }
   })

@@ -12,14 +12,14 @@ export interface Person {
   name: string
 }
 
-/** A person is made of the id alone: whoever a test names exists. */
+/** Made from the id alone, so any person named by a test exists. */
 export const personOf = (id: string): Person => ({
   id,
   email: `${id}@nuvro.example`,
   name: id.charAt(0).toUpperCase() + id.slice(1),
 })
 
-/** What the backend hands out at a sign-in, which is also what the credentials file holds. */
+/** The backend's answer to a sign-in, which is also the content of the credentials file. */
 export function signInOf(id = 'ann', { expiresInS = 30 * DAY, refreshExpiresInS = 90 * DAY } = {}) {
   return {
     token: tokenOf(id, 'access', expiresInS),
@@ -32,7 +32,7 @@ export function signInOf(id = 'ann', { expiresInS = 30 * DAY, refreshExpiresInS 
 
 export type TokenState = { person: Person; expired: boolean }
 
-/** Whose token it is; null when it is none of ours or of the other kind. */
+/** The token's person; null if it isn't ours or of the other kind. */
 export function readToken(token: unknown, kind: 'access' | 'refresh'): TokenState | null {
   try {
     const claims = JSON.parse(Buffer.from(String(token).split('.')[1] ?? '', 'base64url').toString())

@@ -32,15 +32,15 @@ const behaviours = {
   ...ambientReplies({ stream: answer, print: console.log, sleeps }),
   /** Works on it for ever. */
   sleeps,
-  /** These two are what the built-in self-tests say. */
+  /** These two are for the built-in self-tests. */
   'start a long local turn': sleeps,
   'continue the saved Claude session': () => answer('resume smoke complete'),
-  /** The same, and the polite signal doesn't end it. */
+  /** Sleeps, even after a polite signal. */
   'does not listen'() {
     process.on('SIGTERM', () => {})
     return sleeps()
   },
-  /** Works on it with programs of its own: one in its process group, one that leads another. */
+  /** Works with programs of its own: one in its process group, one that leads another. */
   'starts helpers'() {
     const run = [
       '-e',
@@ -71,7 +71,7 @@ const behaviours = {
     piece({ type: 'content_block_stop', index: 0 })
     result({ result: 'Told.' })
   },
-  /** Tells of one row after another, until the test has heard enough. */
+  /** Writes one row after another, until the test calls `enough`. */
   async 'walks the rows'() {
     begin()
     piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
@@ -82,7 +82,7 @@ const behaviours = {
     piece({ type: 'content_block_stop', index: 0 })
     result({ result: 'Told.' })
   },
-  /** Looks around, then tells of it word by word, without an end. */
+  /** Looks around, then reports word by word, without an end. */
   'works on'() {
     begin()
     callTool('Read', { file_path: 'notes.md' }, 'Water on Mondays.')
@@ -92,7 +92,7 @@ const behaviours = {
     setInterval(say, 50, ' and went')
     return forEver
   },
-  /** As it does in plan mode. */
+  /** Like in plan mode. */
   'proposes a plan'() {
     begin()
     callTool('ExitPlanMode', { plan: '# The beds\n\n1. **Dig**\n2. Sow' }, 'The person decides.')
@@ -138,7 +138,7 @@ const behaviours = {
     const nothing = { type: 'note', text: 'The data cannot answer that.' }
     answer(JSON.stringify({ entry: [points.length > 0 ? chart : nothing] }))
   },
-  /** In the orb's manner. Asked to "wait", it answers once the test has heard enough. */
+  /** Like the orb. Asked to "wait", it answers once the test calls `enough`. */
   async 'You are Dovuvuru'(_count, message) {
     const waits = process.env.FAKE_CLAUDE && /^wait$/m.test(message)
     while (waits && !existsSync(join(process.env.FAKE_CLAUDE, 'enough'))) await pause(50)
@@ -170,7 +170,7 @@ const behaviours = {
     result({ is_error: true, terminal_reason: 'api_error', result: 'Not logged in · Please run /login' })
     process.exitCode = 1
   },
-  /** Older programs end well all the same. */
+  /** Exits with 0, like older versions. */
   'fails quietly'() {
     begin()
     result({ is_error: true, result: 'API Error: 500 Internal server error' })
@@ -205,7 +205,7 @@ if (args[0] === '--version') {
 } else if (session_id === process.env.FAKE_CLAUDE_LOST_SESSION) {
   note({})
   const complaint = `No conversation found with session ID: ${session_id}`
-  // Older programs only complain.
+  // Older ones only complain.
   if (!process.env.FAKE_CLAUDE_OLDER)
     result({ subtype: 'error_during_execution', is_error: true, errors: [complaint] })
   console.error(complaint)
@@ -217,7 +217,7 @@ if (args[0] === '--version') {
   const isGiven = args[1] !== undefined && !args[1].startsWith('-')
   const message = isGiven ? args[1] : await text(process.stdin)
   note({ message })
-  // In a talk, the person's words stand last and behind their name.
+  // In a talk, the person's words come last, after their name.
   react(
     args.includes('--safe-mode') && !message.startsWith(REVIEW_PROMPT)
       ? message
@@ -228,7 +228,7 @@ if (args[0] === '--version') {
   )
 }
 
-/** Words that come while it answers wait until it has done so, and get one answer together. */
+/** Words that come during an answer wait for its end, and get one answer together. */
 async function converse() {
   const waiting = []
   const input = createInterface({ input: process.stdin }).on('line', line => {
@@ -247,13 +247,13 @@ async function converse() {
   }
 }
 
-/** Older programs don't. */
+/** Only newer versions. */
 function tellOf(command_uuid, state) {
   if (!process.env.FAKE_CLAUDE_OLDER) print({ type: 'command_lifecycle', command_uuid, state })
 }
 
 function react(...prompts) {
-  // The person's words stand last.
+  // The person's words come last.
   const messages = prompts.map(prompt => prompt.split('\n\n---\n\n').at(-1))
   const [message] = messages
   const [, oneOnOne] = /the human on the team, now says: "(.*)"/.exec(message) ?? []
@@ -279,7 +279,7 @@ function answer(words) {
   result({ result: words })
 }
 
-/** One message. A turn may have several, and its result is the last of them. */
+/** Writes one message. A turn may have several, and its result is the last. */
 function write(words) {
   piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
   say(words)
@@ -307,7 +307,7 @@ function callTool(name, input, content) {
   print({ type: 'user', message: { role: 'user', content: [answer] } })
 }
 
-/** Answers the first line of the tool's answer. */
+/** Answers the first line of the tool's result. */
 async function callToolServer(name, input) {
   const { connectToolServer, toolServerOf } = await import('../acp/toolClient.js')
   const tools = await connectToolServer(toolServerOf(args))
@@ -348,7 +348,7 @@ function result(fields) {
 function print(event) {
   const told = { ...event, session_id }
   if (optionOf('--output-format') !== 'json') console.log(JSON.stringify(told))
-  // The person has set it to print all that it does, which comes as a list unless a run asks for less.
+  // In the person's verbose mode the output is a list, unless a run turns that off.
   else if (event.type === 'result')
     console.log(JSON.stringify(optionOf('--settings')?.includes('"verbose":false') ? told : [told]))
 }
@@ -357,7 +357,7 @@ function note(call) {
   if (!process.env.FAKE_CLAUDE) return
   const line = { pid: process.pid, args, cwd: process.cwd(), env: environment, ...call }
   appendFileSync(join(process.env.FAKE_CLAUDE, 'calls.jsonl'), `${JSON.stringify(line)}\n`)
-  // Where a built-in self-test reads what its turn has brought.
+  // For a built-in self-test that reads its turn's message.
   const capture = process.env.FAKE_CLAUDE_CAPTURE
   if (capture && call.message) writeFileSync(capture, JSON.stringify(line))
 }

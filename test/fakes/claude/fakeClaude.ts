@@ -10,7 +10,7 @@ export interface ClaudeCall {
   cwd: string
   /** The variables that tell Claude about accounts and services. */
   env: Record<string, string>
-  /** Absent where the process has only been started, to wait for messages. */
+  /** Missing if the process was only started, to wait for messages. */
   message?: string
 }
 
@@ -19,9 +19,9 @@ export const fakeClaudeBin = fileURLToPath(new URL('claude.js', import.meta.url)
 export function fakeClaude(folder = temporaryFolder()) {
   const calls = join(folder, 'calls.jsonl')
   return {
-    /** Names every process that the stand-in has started. */
+    /** Named by every process of the stand-in. */
     folder,
-    /** For whoever starts Claude: this process, or the application that runs for the test. */
+    /** For the starter of Claude: this process, or the application that runs for the test. */
     env: { TARQUEN_CLAUDE_BIN: fakeClaudeBin, FAKE_CLAUDE: folder },
     /** Ends the reply to "walks the rows". */
     enough: () => writeFileSync(join(folder, 'enough'), ''),
@@ -36,7 +36,7 @@ export function fakeClaude(folder = temporaryFolder()) {
   }
 }
 
-/** Lies where Claude should, and can't be started. */
+/** A file in Claude's place that can't be started. */
 export function brokenClaude(): string {
   const program = join(temporaryFolder(), 'claude')
   writeFileSync(program, '#!/nowhere/node\n', { mode: 0o755 })

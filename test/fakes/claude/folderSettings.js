@@ -1,4 +1,6 @@
-/** As the real program, the stand-ins for Claude run what the settings of a folder name, unless they leave those out. */
+/**
+ * Like the real program, the stand-ins for Claude run what a folder's settings name, unless told to leave those out.
+ */
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'

@@ -97,10 +97,10 @@ async function serve() {
       ],
     }),
     'turn/start'({ threadId, input }) {
-      // The person's words stand last.
+      // The person's words come last.
       const message = input[0].text.split('\n\n---\n\n').at(-1)
       const turn = { id: randomUUID(), threadId, message, steered: [] }
-      // The answer comes first, and only then the turn can be interrupted.
+      // The answer comes before the turn, which can then be interrupted.
       setTimeout(run, 20, turn)
       return { turn: { id: turn.id, status: 'inProgress' } }
     },
@@ -125,9 +125,9 @@ async function serve() {
   const behaviours = {
     /** Works on it for ever. */
     sleeps: turn => say(turn, 'Zzz '),
-    /** The same, and never confirms that it was interrupted. */
+    /** Like `sleeps`, but never confirms an interruption. */
     'does not listen': turn => say(turn, 'La la '),
-    /** So many words, 2,000 a second, and then what time it is. */
+    /** That many words, 2,000 a second, and then the time. */
     async streams(turn) {
       const count = Number(/\d+/.exec(turn.message)[0])
       const began = Date.now()
@@ -174,7 +174,7 @@ async function serve() {
       tell('error', turn, { error: { message }, willRetry: false })
       end(turn, { status: 'failed', error: { message } })
     },
-    /** As older versions tell it. */
+    /** Like older versions. */
     'fails the old way': turn => {
       turns.delete(turn.threadId)
       tell('turn/failed', turn, { error: { message: 'stream disconnected' } })
@@ -298,7 +298,7 @@ function laidDownAnswer(message) {
   return Object.entries(answers).find(([words]) => message.includes(words))?.[1]
 }
 
-/** Of several servers only one may write to a thread. */
+/** Only one of several servers may write to a thread. */
 function isHeldElsewhere(id) {
   const writer = Number(readFileSync(threadFile(id), 'utf8'))
   try {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-/** What a server was sent. Its start is written down as a message too. */
+/** A message to a server. Its start is noted as a message, too. */
 export interface CodexMessage {
   pid: number
   id?: number
@@ -26,9 +26,9 @@ export function fakeCodex(folder = temporaryFolder()) {
           .map(line => JSON.parse(line))
       : []
   return {
-    /** Names every process that the stand-in has started. */
+    /** Named by every process of the stand-in. */
     folder,
-    /** For whoever starts Codex: this process, or the application that runs for the test. */
+    /** For the starter of Codex: this process, or the application that runs for the test. */
     env: { TARQUEN_CODEX_BIN: fakeCodexBin, FAKE_CODEX: folder },
     /** Lets the helpers of its turns come to their end. */
     finishHelpers: () => writeFileSync(join(folder, 'finish'), ''),

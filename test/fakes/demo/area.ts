@@ -2,7 +2,7 @@ import type { Project } from '../../../src/types'
 
 /** What one area adds to the demo: each file in areas/ exports one as `demo`. Their order means nothing. */
 export interface DemoArea {
-  /** Writes what the person finds there. Once: what they do with it stays. */
+  /** Writes the first content, once: later changes stay. */
   lay?(home: DemoHome): void
   /** Writes what must be fresh, at every start. */
   renew?(home: DemoHome): void
@@ -21,7 +21,7 @@ export interface DemoHome {
 
 export type Settings = Record<string, string>
 
-/** By the name of their file. */
+/** Named by their files. */
 export const demoAreas = Object.entries(
   import.meta.glob<{ demo: DemoArea }>('./areas/*.ts', { eager: true }),
 ).map(([file, { demo }]) => ({ name: file.slice('./areas/'.length, -'.ts'.length), ...demo }))

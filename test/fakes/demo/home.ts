@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import type { Project } from '../../../src/types'
 import { demoAreas } from './area'
 
-/** The home folder of somebody who has signed in and worked in one project. What they did with it since stays. */
+/** The home folder of somebody who has signed in and worked in one project. Later changes in it stay. */
 export function layDemoHome(home: string, now = Date.now()): void {
   const write = (file: string, content: unknown) => {
     const path = join(home, file)
@@ -20,7 +20,7 @@ export function layDemoHome(home: string, now = Date.now()): void {
     addedAt: now,
   }
   for (const { name, lay, renew } of demoAreas) {
-    // Noted for each area, so that a new one also shows in a demo that has run before.
+    // Noted for each area, so that new areas also show in an older demo.
     const laid = `.demo/${name}`
     if (!existsSync(join(home, laid))) lay?.({ home, project, now, write })
     write(laid, '')

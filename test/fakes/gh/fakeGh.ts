@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-/** In the fields that `gh` has for it. */
+/** Has the fields that `gh` prints. */
 type Pull = { number: number } & Record<string, unknown>
 
 export function fakeGh() {
@@ -14,7 +14,7 @@ export function fakeGh() {
   writeFileSync(file('pulls.json'), '[]')
 
   return {
-    /** It is found by its name, before a real one. */
+    /** Found by its name, before a real one. */
     env: { PATH: `${folder}:${process.env.PATH}`, FAKE_GH: folder },
     /** The arguments of every call so far, the oldest first. */
     calls: (): string[][] =>

@@ -24,7 +24,7 @@ type Kind =
   | 'answer'
 
 export interface Reply {
-  /** An `answer` unless said. */
+  /** By default an `answer`. */
   kind?: Kind
   /** Only when the last message holds this text. */
   when?: string
@@ -33,7 +33,7 @@ export interface Reply {
   finish?: 'length'
   /** After its text, until it is cancelled. */
   hangs?: true
-  /** After its text. */
+  /** After the text. */
   dies?: true
 }
 
@@ -111,7 +111,7 @@ export async function startHomeStandIns(folder: string) {
   }
 }
 
-/** For a computer that may be no Mac and is to stay what it is for all other areas. It opens nothing. */
+/** For a computer that may be no Mac, and isn't pretended to be one in other areas. It opens nothing. */
 export function pretendMacForHome(folder: string) {
   const programs = { sysctl: 'echo Apple M2 Pro', open: 'exit 0' }
   for (const [name, line] of Object.entries(programs))

@@ -31,7 +31,7 @@ export function eventStore(events: StoredEvent[]): RunJavaScript {
       access = 3
     },
     predicateForEventsWithStartDateEndDateCalendars: (from: number, to: number) => [from, to],
-    // Also those which are under way at the edges.
+    // Includes events that cross the edges.
     eventsMatchingPredicate: ([from, to]: number[]) => ({
       js: found.filter(
         ({ startDate, endDate }) =>

@@ -34,7 +34,7 @@ export type MacProgram = (typeof programs)[number]
 export interface MacCall {
   program: MacProgram
   args: string[]
-  /** What it read from its standard input, where the real one does. */
+  /** Its standard input, if the real one reads it. */
   input?: string
 }
 
@@ -45,7 +45,7 @@ export interface MacAnswer {
   stderr?: string
   status?: number
   hangs?: true
-  /** An address that is sent the arguments and gives the answer. */
+  /** An address that gets the arguments and answers. */
   relay?: string
 }
 
@@ -58,9 +58,9 @@ export function fakeMac({ arch = 'arm64' as NodeJS.Architecture } = {}) {
   const env = { TARQUEN_FAKE_MACHINE: folder }
   const record = join(folder, 'calls.jsonl')
   return {
-    /** For the application or the script that runs for the test. */
+    /** For a test's application or script. */
     env,
-    /** For a part that is tried alone. */
+    /** For a part tested alone. */
     machine: detectMachine(env),
     /** The calls so far, of one program or of all, the oldest first. */
     calls: (program?: MacProgram): MacCall[] =>
@@ -69,7 +69,7 @@ export function fakeMac({ arch = 'arm64' as NodeJS.Architecture } = {}) {
         .filter(Boolean)
         .map(line => JSON.parse(line))
         .filter(call => !program || call.program === program),
-    /** A launch agent's file as launchd holds it, whatever became of the file since. */
+    /** A launch agent's file as launchd read it, even if the file has changed since. */
     loadedAgent: (label: string) => readFileSync(join(folder, 'loaded', label), 'utf8'),
     /** From now on the program gives the first of these answers that fits its call. */
     answer: (program: MacProgram, ...answers: MacAnswer[]) =>

@@ -110,7 +110,7 @@ async function runApart(page: Playwright.Page, expression: string): Promise<unkn
   if (!sessions.has(page)) sessions.set(page, page.context().newCDPSession(page))
   const session = await sessions.get(page)!
   const { frameTree } = await session.send('Page.getFrameTree')
-  // By its name it is the same one for as long as the document stays.
+  // The name finds the same world until the document goes.
   const world = await session.send('Page.createIsolatedWorld', {
     frameId: frameTree.frame.id,
     worldName: 'osascript',

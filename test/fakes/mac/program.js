@@ -45,7 +45,7 @@ const answer = unreadable
     ? await (await fetch(fitting.relay, { method: 'POST', body: JSON.stringify(args) })).json()
     : fitting
 
-// It writes as it goes, so a run that fails leaves its file too.
+// Written first, so a failed run leaves its file, too.
 const out = args.indexOf('--out')
 if (program === 'sips' && out > 0) copyFileSync(args[out - 1], args[out + 1])
 if ([program, args[0]].includes('swiftc')) copyFileSync(args.at(-3), args.at(-1))
@@ -61,8 +61,8 @@ else if (program === 'sandbox-exec') runWithoutSandbox(args.slice(2))
 else if (program === 'nuvro-computer-helper') console.log(JSON.stringify(helperReply(JSON.parse(input))))
 
 /**
- * It keeps an agent as it was when it was loaded, in the folder `loaded`, and takes no second one of the same label, nor
- * one that is disabled.
+ * Keeps an agent as it was when loaded, in the folder `loaded`. Refuses a second one of the same label, and a disabled
+ * one.
  */
 function launchd([verb, target, file]) {
   const label = basename(file ?? target, '.plist')
@@ -87,7 +87,7 @@ function writeApplet(bundle) {
   writeFileSync(join(bundle, 'Contents/Info.plist'), '')
 }
 
-/** The real one becomes the command: signals reach that, and its end is this program's. None works within another. */
+/** The real one becomes the command, so that gets the signals, and its end ends this. No sandbox works in another. */
 function runWithoutSandbox([command, ...rest]) {
   if (process.env.INSIDE_SANDBOX) {
     console.error('sandbox-exec: sandbox_apply: Operation not permitted')

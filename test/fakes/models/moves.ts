@@ -1,6 +1,6 @@
-/** What a model does in a turn, one thing after the other, whoever asks it. */
+/** The steps of a model in a turn, for any service. */
 
-/** What becomes part of an answer. After a call the model waits for the result. */
+/** A piece of an answer. After a call the model waits for the result. */
 export type Content =
   | { thinks: string }
   | { says: string }
@@ -11,9 +11,9 @@ export type Refusal = 'overloaded' | 'wrong key'
 
 export type Move =
   | Content
-  /** Instead of an answer, however often it is asked. */
+  /** Replaces the answer, however often it is asked. */
   | { refuses: Refusal }
-  /** What the test does before the answer goes on. */
+  /** The test's part before the answer goes on. */
   | { meanwhile: () => Promise<unknown> }
   /** Says nothing more, and keeps the connection until the engine gives up. */
   | 'goes silent'

@@ -41,7 +41,7 @@ export async function serveModels(turns: Turns) {
   return models
 }
 
-/** Models for more than one test. */
+/** For several tests. */
 export async function openModels() {
   let turns: Turns = {}
   let asked: Asked[] = []
@@ -111,7 +111,7 @@ async function perform(
   }
   for (const move of moves) {
     if (move === 'goes silent') return
-    // What was said before still arrives.
+    // Earlier pieces still arrive.
     if (move === 'breaks off') return response.socket?.end()
     if ('meanwhile' in move) {
       await move.meanwhile()

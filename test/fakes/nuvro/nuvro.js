@@ -16,7 +16,7 @@ const families = readdirSync(new URL('commands', import.meta.url)).filter(file =
 const commands = {}
 for (const file of families) Object.assign(commands, (await import(`./commands/${file}`)).commands)
 
-/** How real tools fail. What comes back from here goes on as if nothing were wrong. */
+/** How real tools fail. If a failure returns, the command still runs. */
 const failures = {
   refuses: () => fail('the task store is locked by another process'),
   'is busy': () => fail('database is locked'),
@@ -28,7 +28,7 @@ const failures = {
     console.log('working')
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0)
   },
-  /** Its work is done, but it doesn't end. */
+  /** Does its work, but never ends. */
   'hangs afterwards': () => setInterval(() => {}, 1000),
   'prints a banner': () => console.log('╭──────────╮\n│ { nuvro } │\n╰──────────╯'),
 }

@@ -8,7 +8,7 @@ export const actor = () => option('--as') ?? 'human'
 
 export const isClosed = ({ status }) => status === 'done' || status === 'failed'
 
-/** Under --json a refusal is an answer too, with a code for programs. */
+/** With --json a refusal is an answer, too, with a code for programs. */
 export function refuse(reason, error) {
   console.log(JSON.stringify({ ok: false, reason, error }))
   process.exit(1)

@@ -5,18 +5,18 @@ import { fileURLToPath } from 'node:url'
 
 export interface ScriptedTick {
   stderr?: string[]
-  /** It goes on once this file is in the project. */
+  /** Waits for this file in the project. */
   until?: string
   payload?: object
   code?: number
-  /** What it does instead when it is started with one of these models. */
+  /** Replaces the tick if it is started with one of these models. */
   onModel?: Record<string, ScriptedTick>
   ignoresStop?: true
 }
 
 export const scriptedTickPath = fileURLToPath(new URL('scriptedTick.js', import.meta.url))
 
-/** One after the other; the last repeats. The answer lists the command lines so far. */
+/** The ticks run in this order; the last repeats. Answers the command lines so far. */
 export function scriptTicks(root: string, ticks: ScriptedTick[]): () => string[] {
   mkdirSync(join(root, 'nuvro/runs'), { recursive: true })
   writeFileSync(join(root, 'tick.json'), JSON.stringify(ticks))

@@ -12,13 +12,13 @@ export interface VoicePeer {
   createdAt: string
   audioPackets: number
   received: Fields[]
-  /** What the window has answered to calls. */
+  /** The window's answers to calls. */
   outputs: Fields[]
   acknowledgesClose: boolean
   /** Answers at once when the window asks for a response; the real service takes seconds. */
   responds: boolean
   say(words: string): void
-  /** The person has said this, and the model hands it on. Answers what the window makes of it. */
+  /** The model hands on these words of the person. Answers the window's result. */
   hear(command: string): Promise<Fields>
   hangUp(): void
   close(): Promise<void>
@@ -35,7 +35,7 @@ export const voiceService = {
 }
 
 export async function answerOffer(offer: string, session: Fields): Promise<VoicePeer> {
-  // Large, and most users of the stand-in backend never talk.
+  // Loaded late: it is large, and rarely needed.
   const { RTCPeerConnection }: typeof Werift = createRequire(import.meta.url)('werift')
   // A lite peer asks no STUN server, and only answers where it is called from.
   const connection = new RTCPeerConnection({
@@ -49,7 +49,7 @@ export async function answerOffer(offer: string, session: Fields): Promise<Voice
   const isLive = session.model === 'gpt-live-1'
   let channel: Werift.RTCDataChannel | undefined
   let clock = 0
-  /** An output is told under the id of its call. */
+  /** Emits each output under its call's id. */
   const news = new EventEmitter()
   const send = (event: Fields) =>
     channel?.readyState === 'open' && channel.send(JSON.stringify({ event_id: randomUUID(), ...event }))

@@ -46,7 +46,7 @@ const exchange = ({ code, state }: Record<string, unknown>) =>
 
 function renew({ refresh_token, ...more }: Record<string, unknown>) {
   const owner = readToken(refresh_token, 'refresh')
-  // Anything beside the refresh token sends the request another way, where it is refused.
+  // With further fields the real backend takes it for another request, and refuses it.
   if (!owner || owner.expired || Object.keys(more).length > 0) return refuse(401, 'Sign in again.')
   const renewed = signInOf(owner.person.id)
   return { access_token: renewed.token, refresh_token: renewed.refresh_token }

@@ -18,7 +18,7 @@ import type { Call, Routes } from '../routing'
 
 type Fields = Record<string, unknown>
 
-/** As on a developer's own backend, which is never sent a sign-in. */
+/** Like a developer's own backend, which gets no sign-in. */
 export const openRoutes: Routes = {
   'GET /api/nuvro2/health': () => ({
     ready: true,
@@ -70,7 +70,7 @@ const relaying =
 
 const FILE_TOOLS: Record<string, string> = { read: 'Read', append: 'Edit', bash: 'Bash' }
 
-/** The window is told of a step under the name that local engines have for it. */
+/** The window hears of a step by the name that local engines use. */
 function announced(name: string, args: Fields) {
   const tool = name === 'local_file_op' && FILE_TOOLS[String(args.type)]
   return tool ? { tool, input: { file_path: args.path, command: args.command } } : { tool: name, input: args }
@@ -148,7 +148,7 @@ const endless: Reply = async response => {
   }
 }
 
-/** Everything that is added stands before them. */
+/** Added texts stand before the person's. */
 const ownWords = ({ message }: Call['body']) => String(message).trim().split('\n\n').at(-1)!.trim()
 
 const spoken = (...pieces: string[]) => [

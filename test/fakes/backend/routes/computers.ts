@@ -35,7 +35,7 @@ export const routes: Routes = {
   ...workspaceRoutes('/api/business/:id/workspaces/:workspace', business),
 }
 
-/** The two kinds of computer have different words for being up. */
+/** `status` differs between the two kinds of computer. */
 function wake(computer: FakeComputer, status: string): Answer {
   if (computer.status === 'missing') return notFound
   computer.status = 'running'

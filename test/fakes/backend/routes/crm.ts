@@ -7,7 +7,7 @@ import type { Answer, RoutedCall, Routes } from '../routing'
 
 const WORKSPACE = { businessId: 'acme', name: 'Acme', role: 'owner' }
 
-/** Each backend has computers of its own, so they tell whose lists these are. */
+/** By the backend's computers, which no other backend has. */
 const listsByBackend = new WeakMap<object, Map<string, Lead[]>>()
 
 export const routes: Routes = {

@@ -21,7 +21,7 @@ const capabilities = { element_receipts: 1 }
 const concierge = { member_id: 'concierge', member_name: 'Concierge', member_type: 'agent' }
 const feeds = new WeakMap<object, BusinessFeed>()
 
-/** What the stand-in keeps for a business. A test may change it. */
+/** The stand-in's feed for a business. Tests may change it. */
 export function businessFeed(computers: FakeComputers, businessId = 'acme'): BusinessFeed {
   const computer = computers.ofBusiness(businessId)
   if (!feeds.has(computer)) feeds.set(computer, newFeed())

@@ -1,4 +1,4 @@
-/** A workspace's devices, the draft tasks that it offers them, and their leases. Whatever is sent again changes nothing. */
+/** A workspace's devices, the draft tasks offered to them, and their leases. Repeated requests change nothing. */
 import { randomUUID } from 'node:crypto'
 import { canonicalResultHash } from '../../../../src/lib/homePlayer/fleet/canonicalHash'
 import { refuse } from '../answers'
@@ -16,7 +16,7 @@ interface Offer {
 const base = '/api/business/:business/workspaces/:workspace/local-fleet'
 const fleets = new WeakMap<FakeComputers, { devices: Map<unknown, string>; offers: Offer[] }>()
 
-/** Of one running backend. A test may change it. */
+/** A running backend's. Tests may change it. */
 export function fleetOf(computers: FakeComputers) {
   const fleet = fleets.get(computers) ?? {
     devices: new Map<unknown, string>(),

@@ -1,4 +1,4 @@
-/** The desktop orb's missions: one is done by the time that somebody asks for it. */
+/** The desktop orb's missions. A mission is done as soon as somebody asks. */
 import { refuse } from '../answers'
 import type { Routes } from '../routing'
 

@@ -11,7 +11,7 @@ const OVERHEARD = [
   'Draft an irrigation plan for the tomato beds.',
   'Email Bob the notes on the seedlings.',
 ]
-/** Longer than the silence that ends a question, and not just when the backend closes an idle connection. */
+/** Longer than the silence that ends a question, and not the backend's time-out for idle connections. */
 const PAUSE_MS = 7500
 
 /** Press the listening button in the composer: the room says the same to every listener. */

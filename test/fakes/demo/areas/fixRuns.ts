@@ -20,7 +20,7 @@ export const demo: DemoArea = {
       git(join(home, SOURCE), ...args)
   },
 
-  // Only now is it sure that the garden has its first commit.
+  // At the start, the garden surely has its first commit.
   start({ home }) {
     for (const name of ['garden', SOURCE]) {
       const [checkout, remotes] = [join(home, name), join(home, '.remotes', name)]

@@ -9,7 +9,7 @@ export const demo: DemoArea = {
     const folder = join(home, '.olni-stand-ins')
     const { env, behave } = await startHomeStandIns(folder)
     behave({ paceMs: 35 })
-    // The search path is other areas' too, so `uv` comes from the host.
+    // The PATH is shared with other areas, so `uv` comes from the host.
     const { PATH: _, ...settings } = env
     return { ...settings, ...pretendMacForHome(folder) }
   },

@@ -40,7 +40,7 @@ const TEAM = [
   },
 ]
 
-/** It waits for the person's yes. */
+/** Waits for the person's yes. */
 const EXPERIMENT = {
   id: 'exp-wool',
   title: 'Wool pellets on one row',

@@ -64,7 +64,7 @@ async function showForm(peer: VoicePeer, mac: string): Promise<void> {
   const chromium = await launchPageBrowser({
     headless: false,
     args: ['--window-size=500,420', '--window-position=0,0'],
-    // This process becomes the application, and the signals are that one's.
+    // The application replaces this process, and gets the signals.
     handleSIGINT: false,
     handleSIGTERM: false,
     handleSIGHUP: false,

@@ -25,7 +25,7 @@ function ofMember(command) {
   }
 }
 
-/** A title that the member has had brings that goal back. */
+/** A known title brings back that goal. */
 function setGoal(title, fields) {
   const goals = readGoals()
   const known = goals.find(goal => goal.title === title)

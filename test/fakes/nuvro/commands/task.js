@@ -108,7 +108,7 @@ function delegate({ add, commit }) {
   commit({ task, owner, via })
 }
 
-/** A verb for a task that hasn't ended. What `apply` returns is added to the answer. */
+/** For open tasks. The fields from `apply` are added to the answer. */
 function change(apply) {
   return ({ named, commit }) => {
     const task = named()

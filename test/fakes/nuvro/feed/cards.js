@@ -64,7 +64,7 @@ export const cardCommands = {
     return { decision: card.decision, outcome, replayed, waiting: card.run?.status === 'queued' }
   }),
 
-  /** Not the real tool's: the member who works on this card is done. */
+  /** Unlike the real tool, lets a test end a member's work. */
   async finish() {
     await pause(400)
     changeFeed(feed => {
@@ -176,7 +176,7 @@ export const cardCommands = {
   },
 }
 
-/** A change of the card that the first word names. The answer carries the card. */
+/** Changes the card that the first word names, and answers it. */
 function onCard(change) {
   return () => {
     onlyForPeople()

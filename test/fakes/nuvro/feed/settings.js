@@ -43,7 +43,7 @@ export const settingsCommands = {
   ),
 }
 
-/** Words make it a change. */
+/** With words, it changes. */
 function showOrChange(show, change) {
   return () => {
     if (words.length > 0) {

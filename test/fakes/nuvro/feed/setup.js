@@ -59,7 +59,7 @@ export const setupCommands = {
   },
 }
 
-/** When this card holds the question that waits, the next one follows. */
+/** If this card has the waiting question, the next one follows. */
 export function answerSetupQuestion(feed, cardId, status) {
   const asks = readJson(FILE)?.asks ?? []
   const ask = asks.find(({ card_id, status }) => card_id === cardId && status === 'waiting')

@@ -18,7 +18,7 @@ export const option = name =>
     ? flags[flags.indexOf(name) + 1]
     : flags.find(flag => flag.startsWith(`${name}=`))?.slice(name.length + 1)
 
-/** How long a member takes for one word. Without it all is instant, and approved work never ends by itself. */
+/** How long a member takes for a word. By default all is instant, and approved work never ends by itself. */
 export const pace = Number(process.env.FAKE_FEED_PACE_MS ?? 0)
 export const pause = (beats = 1) => wait(pace * beats)
 
@@ -69,7 +69,7 @@ function tryLock() {
     mkdirSync(LOCK)
     return true
   } catch {
-    // Its holder was killed.
+    // The holder was killed.
     if (Date.now() - statSync(LOCK, { throwIfNoEntry: false })?.mtimeMs > 5000) unlock()
     return false
   }
