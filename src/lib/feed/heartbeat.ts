@@ -51,7 +51,7 @@ export function createHeartbeat(ping: (source: LocalSource) => Promise<unknown>)
       update()
     },
 
-    /** Not for reading: an open feed reads itself. */
+    /** Only for people: open feeds read themselves. */
     noteLook,
 
     /** A cleared feed stays as the person left it, until they speak up there. */

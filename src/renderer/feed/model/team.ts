@@ -39,7 +39,7 @@ export function createTeamControl({ client, view }: FeedCore, rounds: FeedRounds
     return result.ok
   }
 
-  /** If there is a goal, they are asked for ideas at once. */
+  /** If there is a goal, it asks them for ideas at once. */
   async function wake(names: readonly string[]): Promise<void> {
     const mark = (name: string, isWaking: boolean) =>
       state.setState(({ waking }) => ({ waking: put(waking, name, isWaking || null) }))
