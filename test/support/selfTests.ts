@@ -49,10 +49,10 @@ export function runSelfTests(rows: Record<string, SelfTestRow>): void {
     const prefix = `[${name.toLowerCase().replaceAll('_', '-')}-smoke] `
     const lines = printed.out.split('\n').filter(line => line.startsWith(prefix))
     expect(lines).toHaveLength(1)
-    const told = JSON.parse(lines[0]!.slice(prefix.length))
-    expect(told).toMatchObject({ ...result, elapsedMs: expect.any(Number) })
+    const answer = JSON.parse(lines[0]!.slice(prefix.length))
+    expect(answer).toMatchObject({ ...result, elapsedMs: expect.any(Number) })
     expect(exitCode).toBe(result.ok ? 0 : 1)
-    await afterRun?.(told)
+    await afterRun?.(answer)
   })
 }
 

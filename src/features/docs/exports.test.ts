@@ -68,10 +68,10 @@ test.each([
   [refuse(400, 'Please reconnect Drive'), { status: 'drive_not_connected' }],
   [failures.expired, { status: 'signed_out' }],
   [{}, { error: 'Drive did not return a document id.' }],
-])('Drive refuses in our own words (%#)', async (answer, told) => {
+])('Drive refuses in our own words (%#)', async (answer, refusal) => {
   const { backend, toDrive } = await start()
   backend.next(`POST ${FILES}`, answer)
-  expect(await toDrive()).toMatchObject({ ok: false, ...told })
+  expect(await toDrive()).toMatchObject({ ok: false, ...refusal })
 })
 
 test('a visual summary is drawn from the last messages and kept, or says why not', async () => {

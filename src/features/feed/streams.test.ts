@@ -59,9 +59,9 @@ test('no round begins while a member who is on may spend nothing', async () => {
   const { tarquen, source, write, commands } = await feedAtWork()
   write({ '.nuvro/state/member-loops.json': JSON.stringify({ members: { ava: { dailyCapUsd: 0 } } }) })
   const ask = () => tarquen.feedPingStream({ source, reason: 'refresh', streamId: 's' })
-  const told = { pinged: 0, reason: 'Ava has no money left for today' }
-  expect((await ask()).data).toEqual({ streaming: false, ...told })
-  expect((await tarquen.feedPing({ source, reason: 'heartbeat' })).data).toEqual(told)
+  const refusal = { pinged: 0, reason: 'Ava has no money left for today' }
+  expect((await ask()).data).toEqual({ streaming: false, ...refusal })
+  expect((await tarquen.feedPing({ source, reason: 'heartbeat' })).data).toEqual(refusal)
   expect(commands().filter(line => line.startsWith('ping'))).toEqual([])
   await tarquen.feedSetMember({ source, name: 'ava', on: false })
   expect((await ask()).data?.streaming).toBe(true)

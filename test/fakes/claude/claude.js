@@ -346,11 +346,11 @@ function result(fields) {
 }
 
 function print(event) {
-  const told = { ...event, session_id }
-  if (optionOf('--output-format') !== 'json') console.log(JSON.stringify(told))
+  const line = { ...event, session_id }
+  if (optionOf('--output-format') !== 'json') console.log(JSON.stringify(line))
   // In the person's verbose mode the output is a list, unless a run turns that off.
   else if (event.type === 'result')
-    console.log(JSON.stringify(optionOf('--settings')?.includes('"verbose":false') ? told : [told]))
+    console.log(JSON.stringify(optionOf('--settings')?.includes('"verbose":false') ? line : [line]))
 }
 
 function note(call) {

@@ -81,13 +81,13 @@ export async function openModels() {
 }
 
 function whatMatters(history: Told[]): Pick<Asked, 'messages' | 'results'> {
-  const told = history
+  const messages = history
     .map(({ by, text }) => ({ by, text: by === 'person' ? withoutNotes(text) : text }))
     .filter(({ text }) => text)
-  const last = told.findLastIndex(({ by }) => by === 'person')
+  const last = messages.findLastIndex(({ by }) => by === 'person')
   return {
-    messages: told.filter(({ by }) => by === 'person').map(({ text }) => text),
-    results: told.slice(last + 1).map(({ text }) => text),
+    messages: messages.filter(({ by }) => by === 'person').map(({ text }) => text),
+    results: messages.slice(last + 1).map(({ text }) => text),
   }
 }
 

@@ -71,9 +71,9 @@ async function summaryOf(folder: string, name: string): Promise<NuvroLogEntry> {
   const [text = '', facts] = await Promise.all([readFile(path, 'utf8'), stat(path)]).catch(() => [])
   const section = text.split(/^(?=##\s)/m).findLast(piece => piece.trim()) ?? ''
   const ask = parseLogField(section, 'ask')
-  const told = parseLogField(section, 'result')
-  const result = usefulResultLine(told)
-  const isOpen = logNeedsFollowup(told) || parseLogField(section, 'status') === 'needs_followup'
+  const resultField = parseLogField(section, 'result')
+  const result = usefulResultLine(resultField)
+  const isOpen = logNeedsFollowup(resultField) || parseLogField(section, 'status') === 'needs_followup'
   const preview = isOpen
     ? `${ask && `Asked: ${ask}. `}${NEEDS_FOLLOW_UP}`
     : result || (ask && `Asked: ${ask}`) || compactLogLine(section).replace(/^##\s*/, '')

@@ -39,8 +39,10 @@ test.each([
   ],
   [{ ok: false, ticks: [{ stderr: 'Session ID already in use' }] }, 'failed', /^A stuck Claude session/],
   [{ ok: false, error: 'x timed out after 9ms' }, 'failed', 'The last tick failed.'],
-])('%j is told as %s', (receipt, kind, told) => {
+])('%j is told as %s', (receipt, kind, sentence) => {
   const outcome = passOutcome(receipt)
   expect(outcome.kind).toBe(kind)
-  expect(withWayOut(outcome)).toEqual(typeof told === 'string' ? told : expect.stringMatching(told))
+  expect(withWayOut(outcome)).toEqual(
+    typeof sentence === 'string' ? sentence : expect.stringMatching(sentence),
+  )
 })

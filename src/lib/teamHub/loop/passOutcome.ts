@@ -91,6 +91,6 @@ function explain(texts: unknown[], action?: { missionId: string }): Omit<PassOut
 /** Leaves out the failed command. */
 function reasonIn([error]: unknown[]): string {
   const reason = textOf(error).replace(/^(?:nuvro .*? failed: (?:exit \S+: )?|Mission tick failed: )/s, '')
-  const told = firstText(recordOf(jsonOf(reason)), ['error', 'message', 'reason']) || reason
-  return oneLine(told, 160).replace(/[^.!?…]$/, '$&.')
+  const text = firstText(recordOf(jsonOf(reason)), ['error', 'message', 'reason']) || reason
+  return oneLine(text, 160).replace(/[^.!?…]$/, '$&.')
 }

@@ -59,14 +59,16 @@ function isWork(message: Message): boolean {
 
 function summaryOf(folded: Message[]): string {
   const statuses = folded.flatMap(({ meta }) => cut(meta?.taskStatus, 120) || [])
-  const told = folded.map(message => cut(roomMessageText(message), 160)).filter(line => WORK_STATE.test(line))
+  const workLines = folded
+    .map(message => cut(roomMessageText(message), 160))
+    .filter(line => WORK_STATE.test(line))
   const asks = folded.flatMap(
     message => (message.role === 'user' && cut(roomMessageText(message), 140)) || [],
   )
   return [
     SUMMARY_HEAD,
     `Older messages compressed: ${folded.filter(message => !isSummary(message)).length}.`,
-    ...listed('Recent work states:', (statuses.length > 0 ? statuses : told).slice(-8)),
+    ...listed('Recent work states:', (statuses.length > 0 ? statuses : workLines).slice(-8)),
     ...listed('Recent older asks:', asks.slice(-5)),
     OLDER_WORK_NOTE,
   ].join('\n')

@@ -9,7 +9,7 @@ import { useFeed } from '../sessionContext'
 /** One sentence on how a result was checked; on an opened card, each check. */
 export function CardProof({ card, expanded }: { card: FeedCard; expanded: boolean }) {
   const { checks = [], summary = null } = card.proof ?? {}
-  const told = plainProofLine(summary)
+  const proofLine = plainProofLine(summary)
   const hasPassed = checks.length > 0 && checks.every(({ passed }) => passed)
   const Icon = hasPassed ? BadgeCheck : checks.some(hasFailed) ? CircleAlert : CircleDashed
   return (
@@ -19,7 +19,7 @@ export function CardProof({ card, expanded }: { card: FeedCard; expanded: boolea
           className="feed-note feed-proof"
           data-tone={hasPassed ? 'success' : checks.some(hasFailed) ? 'danger' : undefined}
         >
-          <Icon /> {told} {(checks.length > 0 || !told) && checksSummary(checks)}
+          <Icon /> {proofLine} {(checks.length > 0 || !proofLine) && checksSummary(checks)}
         </p>
       )}
       {expanded && checks.length > 0 && (

@@ -24,7 +24,7 @@ export function roomOf({ bridge, chats, projects }: RoomNeeds, projectId: string
   const summary = () => known().threadsByProject[projectId]?.find(({ id }) => id === threadId)
 
   /** One message at a time, to date its tasks: a full ledger keeps the newest. */
-  function toldOf(): LinkedTaskState[] {
+  function mentionedTasks(): LinkedTaskState[] {
     const source = {
       owner: member,
       sourceThreadId: threadId,
@@ -43,13 +43,13 @@ export function roomOf({ bridge, chats, projects }: RoomNeeds, projectId: string
    * the room: it does the same after its next turn.
    */
   const refreshLedger = async (): Promise<LinkedTaskState[]> => {
-    const told = toldOf()
-    if (told.length + ledger().length === 0) return []
+    const mentioned = mentionedTasks()
+    if (mentioned.length + ledger().length === 0) return []
     // Without the project's tasks, the links stay as they are.
     const read = await bridge.readTaskProjection?.(projectPath).catch(() => undefined)
     // The ledger wins: an old "Task created" must not open a task that has ended since.
     const linkedTasks = refreshTeamHubLinkedTasks(
-      mergeTeamHubLinkedTasks(told, ledger()),
+      mergeTeamHubLinkedTasks(mentioned, ledger()),
       read?.projection?.tasks,
     )
     const { contextByThread, windowStateByThread } = known()

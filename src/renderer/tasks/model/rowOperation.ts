@@ -45,10 +45,10 @@ export async function runRowOperation(
   } catch (thrown) {
     const error = messageOf(thrown, failure)
     if (event) board.log(`${event}_failed`, { result: 'error', error, ...fields }, item)
-    const told = toolErrorText(error, failure)
-    if (!isQuiet) board.showError(told)
-    onFailure?.(told)
-    mark({ state: 'error', text: `${ref}: ${told}` })
+    const errorText = toolErrorText(error, failure)
+    if (!isQuiet) board.showError(errorText)
+    onFailure?.(errorText)
+    mark({ state: 'error', text: `${ref}: ${errorText}` })
   }
 }
 

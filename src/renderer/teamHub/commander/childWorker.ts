@@ -116,8 +116,8 @@ export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }:
     taskRef: string,
     { id, path }: Pick<Project, 'id' | 'path'>,
   ): Promise<RoomMessageMeta | undefined> {
-    const told = log.messagesOf(id).findLast(({ meta }) => meta?.taskRef === taskRef)
-    if (told?.meta?.threadId || !path) return told?.meta
+    const message = log.messagesOf(id).findLast(({ meta }) => meta?.taskRef === taskRef)
+    if (message?.meta?.threadId || !path) return message?.meta
     const read = await bridge.readTaskProjection(path).catch(() => undefined)
     const task = read?.projection?.tasks.find(task => taskDisplayRef(task) === taskRef)
     return task && { taskId: task.id, taskRef, threadId: taskThreadId(id, task.id) }
@@ -174,12 +174,12 @@ export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }:
     })
     const lane = { ...work, threadId, prompt, taskTitle: `Sidecar: ${taskTitle}` }
     // The reply isn't news of the task.
-    const told = await begin(project, lane, sidecar, { taskContext: undefined }).then(
+    const notice = await begin(project, lane, sidecar, { taskContext: undefined }).then(
       chat =>
         `Loop Supervisor started a safe sidecar. It only checks and plans, and decides nothing for you.\nState: safe sidecar ${chat === 'made' ? 'started' : 'reused'}.`,
       error => `Side work could not start: ${messageOf(error)}`,
     )
-    log.add(project.id, 'assistant', told, { threadId })
+    log.add(project.id, 'assistant', notice, { threadId })
   }
 
   return { start, stop, reportLost }

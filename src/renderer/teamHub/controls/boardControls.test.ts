@@ -30,11 +30,11 @@ test.each([
     false,
     ['Sleeping 2 members and pausing loop cadence...', 'Paused loop cadence and slept 2 members.'],
   ],
-] as const)('%s of a team that is awake, loop paused: %s', async (action, isPaused, told) => {
+] as const)('%s of a team that is awake, loop paused: %s', async (action, isPaused, notices) => {
   const onWakeMember = vi.fn(ok)
   const team = board({ onWakeMember }, ['ada', 'bo'])
   await team.runTeamBatchAction(action, [row('ada'), row('bo')], isPaused)
-  expect([team.notices(), onWakeMember.mock.calls]).toEqual([told, []])
+  expect([team.notices(), onWakeMember.mock.calls]).toEqual([notices, []])
 })
 
 test('a member that fails stops the rest, and is not counted as woken', async () => {

@@ -19,8 +19,8 @@ test('a room hears of its task’s turn, and once more when the task ends, while
   await chats.loadThreads('p')
   const link = { taskId: 'a1', title: 'Sow beans' }
   const room = chats.newThread('p', { teamMember: 'ada', linkedTasks: [link] })
-  const told = () => main.saved.get(room)?.messages.map(({ text }) => text)
-  await vi.waitUntil(told)
+  const roomTexts = () => main.saved.get(room)?.messages.map(({ text }) => text)
+  await vi.waitUntil(roomTexts)
   const leave = chats.showThread('p', room)
   leave()
 
@@ -39,11 +39,11 @@ test('a room hears of its task’s turn, and once more when the task ends, while
   talk.end()
   await vi.advanceTimersByTimeAsync(5000)
   const said = ['How is it going?', 'Well.', 'Sowing.']
-  expect(told()).toEqual(said)
+  expect(roomTexts()).toEqual(said)
 
   task.status = 'done'
   await vi.advanceTimersByTimeAsync(150_000)
   said.push('The work finished.\nTwo rows.\nI am ready for the next step.')
-  expect(told()).toEqual(said)
+  expect(roomTexts()).toEqual(said)
   expect(others.state.getState().messagesByThread[room]?.map(({ text }) => text)).toEqual(said)
 })

@@ -38,10 +38,10 @@ export const runActionsOf = perWindow(workbench => {
     projectId: string,
     failure: string,
     request: (projectPath: string) => Promise<Answer>,
-    told: (answer: Answer) => string,
+    noticeOf: (answer: Answer) => string,
   ): Promise<void> {
     const line = await request(projects.find(projectId)?.path ?? '').then(
-      answer => (answer.ok ? told(answer) : answer.error || failure),
+      answer => (answer.ok ? noticeOf(answer) : answer.error || failure),
       error => messageOf(error, failure),
     )
     panel.setCommandNotice(line)
@@ -94,14 +94,14 @@ export const runActionsOf = perWindow(workbench => {
         },
         answer => {
           const outcome = passOutcome(answer)
-          const told = {
+          const notices = {
             worked: `The loop started ${pluralize(answer.executedCount ?? 0, 'piece')} of work.`,
             idle: 'The loop found nothing to do.',
             busy: 'The loop is at work already.',
             paused: 'The loop is paused.',
             failed: 'The loop could not do its work.',
           }
-          return joinParts([told[outcome.kind], withWayOut(outcome)], ' ')
+          return joinParts([notices[outcome.kind], withWayOut(outcome)], ' ')
         },
       ),
   }

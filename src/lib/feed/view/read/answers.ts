@@ -49,7 +49,7 @@ export function normalizeSent(value: unknown) {
 export function normalizeFeedAbilities(value: unknown): FeedViewAbilities {
   const raw = recordOf(value)
   const has = (name: string) => raw[name] === true
-  const limit = (told: unknown) => ((numberOf(told) ?? 0) >= LONG_TEXT_MAX ? LONG_TEXT_MAX : SHORT_TEXT_MAX)
+  const limit = (value: unknown) => ((numberOf(value) ?? 0) >= LONG_TEXT_MAX ? LONG_TEXT_MAX : SHORT_TEXT_MAX)
   return {
     post: has('post'),
     askAny: has('askAny'),

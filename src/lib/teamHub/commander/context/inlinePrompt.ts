@@ -22,7 +22,7 @@ export interface ProjectFacts {
 
 export function buildTeamCommandSnapshot({ tasks, supervisor, inbox, companyShape }: ProjectFacts): string {
   const open = recordsIn(tasks).filter(isOpenTask)
-  const told = open
+  const taskLines = open
     .slice(0, 12)
     .map(task =>
       joinParts([
@@ -34,7 +34,7 @@ export function buildTeamCommandSnapshot({ tasks, supervisor, inbox, companyShap
   const child = supervisor?.activeChild
   const lines = [
     tasks ? `Open tasks: ${open.length}.` : 'Open tasks: unknown.',
-    ...listed('The first of them:', told),
+    ...listed('The first of them:', taskLines),
     child &&
       `Supervised: ${joinParts([`${child.taskRef} ${child.work}`, child.state, child.proof, `decision ${supervisor.nextDecision}`])}`,
     buildCommanderReviewInboxSnapshot(inbox, companyShape),

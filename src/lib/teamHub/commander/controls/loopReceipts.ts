@@ -186,7 +186,8 @@ function afterNext(supervisor: CommanderSupervisor | null | undefined, heartbeat
   }
 
   const path = shortPath(heartbeat?.receiptPath)
-  const withReceipt = (told: string, last: string) => joinParts([told, path && `receipt ${path}`, last], '; ')
+  const withReceipt = (event: string, last: string) =>
+    joinParts([event, path && `receipt ${path}`, last], '; ')
   const run = heartbeat && runOf(heartbeat)
   if (run) return { ...run, next: withReceipt(run.next, 'execution was explicitly requested') }
 
@@ -200,34 +201,42 @@ function afterNext(supervisor: CommanderSupervisor | null | undefined, heartbeat
       state,
       next: 'the heartbeat can choose the next concrete lane; this control did not create duplicate work',
     }
-  const told = heartbeat.selectedCount
+  const selection = heartbeat.selectedCount
     ? `bounded heartbeat selected ${firstLane(heartbeat)}`
     : 'bounded heartbeat found no runnable lane'
-  return { action, state, next: withReceipt(told, 'no duplicate work was created by the control itself') }
+  return {
+    action,
+    state,
+    next: withReceipt(selection, 'no duplicate work was created by the control itself'),
+  }
 }
 
 /** Undefined if a pass only looked. */
 function runOf(heartbeat: Heartbeat) {
   const { mode, minutes = 0, infinite, pid, executedCount: executed = 0 } = heartbeat
   const ticks = heartbeat.ticks ?? heartbeat.ticksRequested ?? 0
-  const told = (action: string, state: string, next: string) => ({ action, state, next })
+  const fields = (action: string, state: string, next: string) => ({ action, state, next })
   if (pid && (minutes > 0 || infinite)) {
     const span = infinite
       ? 'until you say duration stop'
       : `for ${pluralize(minutes, 'minute')}; ${ticks || 1} ticks planned`
-    return told('started duration loop', 'duration loop started', `duration loop started ${span}; pid ${pid}`)
+    return fields(
+      'started duration loop',
+      'duration loop started',
+      `duration loop started ${span}; pid ${pid}`,
+    )
   }
   const outcome = passOutcome(heartbeat)
   // Other parts follow.
   const trouble = withWayOut(outcome).replace(/\.$/, '')
   if (outcome.kind === 'busy')
-    return told(
+    return fields(
       'checked the loop',
       'already at work',
       'another pass is at work, so nothing was started twice',
     )
   if (outcome.kind === 'paused')
-    return told(
+    return fields(
       'checked the loop',
       'paused',
       'the loop is paused, so nothing ran; say "resume the loop" first',
@@ -236,9 +245,9 @@ function runOf(heartbeat: Heartbeat) {
 
   const action = ticks > 1 ? 'started bounded cadence' : 'started bounded heartbeat'
   const withTrouble = (next: string) => joinParts([next, trouble], '; ')
-  if (outcome.kind === 'failed') return told(action, 'could not do its work', trouble)
+  if (outcome.kind === 'failed') return fields(action, 'could not do its work', trouble)
   if (ticks > 1)
-    return told(
+    return fields(
       action,
       'goal budget completed',
       withTrouble(`bounded cadence ran ${ticks} ticks; executed ${executed}`),
@@ -246,15 +255,15 @@ function runOf(heartbeat: Heartbeat) {
   if (executed > 1) {
     const lanes = laneTitles(heartbeat).filter(Boolean).slice(0, 3).join('; ')
     const next = `bounded heartbeat started ${executed} independent lanes; executed ${executed}`
-    return told(
+    return fields(
       'started parallel lanes',
       'parallel lanes started',
       withTrouble(lanes ? `${next}; lanes ${lanes}` : next),
     )
   }
   return executed > 0
-    ? told(action, 'next lane started', withTrouble(`bounded heartbeat started ${firstLane(heartbeat)}`))
-    : told(action, 'no lane started', 'bounded heartbeat ran but started no lane')
+    ? fields(action, 'next lane started', withTrouble(`bounded heartbeat started ${firstLane(heartbeat)}`))
+    : fields(action, 'no lane started', 'bounded heartbeat ran but started no lane')
 }
 
 const laneTitles = ({ actions = [] }: Heartbeat) =>

@@ -44,16 +44,16 @@ const OFFERS =
 
 const DECIDES = '[\\W_]*(next|wait|ask|stop)\\b'
 /** Also as a heading with the word below it. Repeating all four decides nothing. */
-const TOLD = new RegExp(
+const STATED = new RegExp(
   `^[\\W_]*(?:(?:my|the|next|final|supervisor) )*decision\\b[\\W_]*(?:is\\b)?${DECIDES}(?!\\W*(?:next|wait|ask|stop|or)\\b)`,
   'gim',
 )
 const LAST_WORD = new RegExp(`\\n${DECIDES}[\\W_]*$`, 'i')
 
 /** The decision with which every worker is asked to end. It knows best whether "the stopped timer" is a failure. */
-function toldDecision(answer: string): SupervisorDecision | undefined {
-  const told = [...answer.matchAll(TOLD)].at(-1) ?? LAST_WORD.exec(answer)
-  return told?.[1]?.toLowerCase() as SupervisorDecision | undefined
+function statedDecision(answer: string): SupervisorDecision | undefined {
+  const stated = [...answer.matchAll(STATED)].at(-1) ?? LAST_WORD.exec(answer)
+  return stated?.[1]?.toLowerCase() as SupervisorDecision | undefined
 }
 
 export function evaluateCommanderSupervisorBoundary(run: {
@@ -67,12 +67,12 @@ export function evaluateCommanderSupervisorBoundary(run: {
   const both = `${status}\n${answer}`.replace(NO_FAILURE, '')
   // After a failure, a stop or a question the words may not say so.
   const hasEndedWell = !run.error && !FAILED.test(status) && !NEEDS_HUMAN.test(status)
-  const told = hasEndedWell ? toldDecision(run.body ?? '') : undefined
-  const isProofMissing = !told && proofLooksMissing(both)
+  const stated = hasEndedWell ? statedDecision(run.body ?? '') : undefined
+  const isProofMissing = !stated && proofLooksMissing(both)
   const body = run.body ?? ''
   const asks = hasEndedWell && !PROVES.test(answer) && ASKS.test(body) && !OFFERS.test(body)
   const rules: [unknown, SupervisorDecision][] = [
-    [told, told!],
+    [stated, stated!],
     [asks, 'ask'],
     [run.error || FAILED.test(both), 'stop'],
     [isProofMissing, 'wait'],
@@ -82,7 +82,7 @@ export function evaluateCommanderSupervisorBoundary(run: {
   const decision = rules.find(([holds]) => holds)?.[1] ?? 'wait'
   const reason = isProofMissing && decision === 'wait' ? PROOF_MISSING : REASONS[decision]
   // Side work costs a turn, and a mere question mark is no reason for it.
-  const isOnlyQuestion = !told && decision === 'ask' && !NEEDS_HUMAN.test(both)
+  const isOnlyQuestion = !stated && decision === 'ask' && !NEEDS_HUMAN.test(both)
   const sidecar = isProofMissing || isOnlyQuestion ? '' : supervisorSidecarLine(decision, answer)
   return { decision, reason, sidecar, text: supervisorDecisionFollowUp(decision) }
 }

@@ -27,10 +27,10 @@ const SKIP_REASONS = new Map<unknown, SkipReason>([
 export function actionErrorDetails(failure: unknown) {
   const { stderr, stdout, code: ownCode, missionResult } = recordOf(failure)
   const message = messageOf(failure)
-  const told = firstVerdict(stripVTControlCharacters([stderr, stdout, message].filter(Boolean).join('\n')))
-  const code = told ? textOf(told.code) || 'requires_native_goal_start' : textOf(ownCode) || null
+  const verdict = firstVerdict(stripVTControlCharacters([stderr, stdout, message].filter(Boolean).join('\n')))
+  const code = verdict ? textOf(verdict.code) || 'requires_native_goal_start' : textOf(ownCode) || null
   const skipReason = SKIP_REASONS.get(
-    told?.requires_native_goal_start === true ? 'requires_native_goal_start' : code,
+    verdict?.requires_native_goal_start === true ? 'requires_native_goal_start' : code,
   )
   return { message, code, skipReason, missionResult }
 }
