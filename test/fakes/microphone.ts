@@ -16,8 +16,8 @@ export function browserWithMicrophone(folder: string, { isLoud = false } = {}): 
 /** Rises and falls: a steady tone would be filtered out as noise. */
 function call(volume: number): Buffer {
   let phase = 0
-  const samples = Int16Array.from({ length: RATE * 2 }, (_, place) => {
-    phase += (2 * Math.PI * (600 + 400 * Math.sin((2 * Math.PI * place) / RATE))) / RATE
+  const samples = Int16Array.from({ length: RATE * 2 }, (_, index) => {
+    phase += (2 * Math.PI * (600 + 400 * Math.sin((2 * Math.PI * index) / RATE))) / RATE
     return volume * (Math.sin(phase) + Math.sin(2 * phase))
   })
   // One channel of 16 bits; the dots are the numbers below.

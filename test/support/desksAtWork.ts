@@ -34,7 +34,7 @@ export const said = (id: string, more: Partial<Message> = {}): Message => ({
 })
 
 export const saidOften = (count: number, from = 1): Message[] =>
-  Array.from({ length: count }, (_, place) => said(`m${from + place}`))
+  Array.from({ length: count }, (_, index) => said(`m${from + index}`))
 
 export const room = (messages: Message[], more: Partial<Thread> = {}): Thread => ({
   id: DESK,

@@ -18,10 +18,10 @@ export interface Meddling {
 }
 
 export async function fixWorkerAtWork() {
-  const place = fixRunsAtWork()
-  for (const [name, value] of Object.entries(place.env)) vi.stubEnv(name, value)
+  const fixRuns = fixRunsAtWork()
+  for (const [name, value] of Object.entries(fixRuns.env)) vi.stubEnv(name, value)
   onTestFinished(() => void vi.unstubAllEnvs())
-  const adapterPath = await buildScript(join(place.home, 'built'), 'scripts/native-codex-external.ts')
+  const adapterPath = await buildScript(join(fixRuns.home, 'built'), 'scripts/native-codex-external.ts')
   const fleet = await loadFleet(fakeCliRoot)
 
   async function work(job: Job, { at, built, flown }: Meddling = {}) {
@@ -39,7 +39,7 @@ export async function fixWorkerAtWork() {
       return result
     }
     const outcome = await runNativeProblemJob(job, {
-      machine: place.machine,
+      machine: fixRuns.machine,
       adapterPath,
       fleet: { ...fleet, runDispatchFlight },
       isOwnerAlive: () => true,
@@ -52,9 +52,9 @@ export async function fixWorkerAtWork() {
   }
 
   function moveMain(): void {
-    place.colleague.commit({ 'NEWS.md': String(Math.random()) })
-    place.colleague.run('push', 'origin', 'main')
+    fixRuns.colleague.commit({ 'NEWS.md': String(Math.random()) })
+    fixRuns.colleague.run('push', 'origin', 'main')
   }
 
-  return { ...place, fleet, work, moveMain }
+  return { ...fixRuns, fleet, work, moveMain }
 }

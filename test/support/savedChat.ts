@@ -7,8 +7,8 @@ export const savedChat = (id: string, save: number): Thread => ({
   title: `Save ${save}`,
   createdAt: 1,
   updatedAt: save,
-  messages: Array.from({ length: 1 + ((save * 37) % 100) }, (_, place) => ({
-    id: `m${place}`,
+  messages: Array.from({ length: 1 + ((save * 37) % 100) }, (_, index) => ({
+    id: `m${index}`,
     role: 'user',
     text: `${save} `.repeat(200),
     createdAt: save,

@@ -82,9 +82,9 @@ function layPlace() {
     /** A chat of the project with Claude. Texts are the person's and the engine's in turn. */
     saveChat(title: string, said: (string | Partial<Message>)[], fields: Partial<Thread> = {}): void {
       const now = Date.now()
-      const messages = said.map((message, place) => ({
-        id: `m${place}`,
-        role: place % 2 ? 'assistant' : 'user',
+      const messages = said.map((message, index) => ({
+        id: `m${index}`,
+        role: index % 2 ? 'assistant' : 'user',
         createdAt: now,
         ...(typeof message === 'string' ? { text: message } : message),
       }))

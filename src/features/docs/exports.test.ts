@@ -78,7 +78,7 @@ test('a visual summary is drawn from the last messages and kept, or says why not
   const { tarquen, backend, approveReadPath } = await start()
   const drawn = { images: [`data:image/png;base64,${btoa('board')}`] }
   backend.next(DRAW, drawn, { images: [''] })
-  const context = [1, 2, 3, 4, 5].map(place => ({ role: 'user' as const, text: `Line\n ${place}` }))
+  const context = [1, 2, 3, 4, 5].map(number => ({ role: 'user' as const, text: `Line\n ${number}` }))
   const { path, prompt, dataUrl } = await tarquen.generateVisualSummary({ message: 'x'.repeat(999), context })
   expect(prompt).toMatch(/context:\nUser: Line 2\n.*visualize:\nx{900}$/s)
   expect([readFileSync(path!, 'utf8'), dataUrl]).toEqual(['board', `data:image/jpeg;base64,${btoa('board')}`])

@@ -17,9 +17,9 @@ export function TaskNotes({ notes, isClamped }: { notes: readonly TaskMessage[];
   if (notes.length === 0) return <p className="tasks-none">No notes recorded.</p>
   return (
     <ol className="tasks-notes" data-clamped={isClamped || undefined}>
-      {notes.map(({ actor, content }, place) => (
+      {notes.map(({ actor, content }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: notes have no id, and no state
-        <li key={place}>
+        <li key={index}>
           {hasText(actor) && <small>{actor}</small>}
           <p className="tasks-text">{withShortIds(content)}</p>
         </li>

@@ -127,7 +127,7 @@ const behaviours = {
     const scores = [...message.matchAll(/^Domain (\S+): AEO score (\d+)/gm)]
     const listed = /The user asked: "[^"]*: ([\d, ]+)"/.exec(message)?.[1].split(',')
     const points =
-      listed?.map((value, place) => ({ label: `${place + 1}`, value: Number(value) })) ??
+      listed?.map((value, index) => ({ label: `${index + 1}`, value: Number(value) })) ??
       scores.map(([, label, value]) => ({ label, value }))
     const chart = {
       type: 'chart',

@@ -67,7 +67,7 @@ else if (program === 'nuvro-computer-helper') console.log(JSON.stringify(helperR
 function launchd([verb, target, file]) {
   const label = basename(file ?? target, '.plist')
   const [agent, disabled] = [join(folder, 'loaded', label), join(folder, 'disabled', label)]
-  for (const place of [agent, disabled]) mkdirSync(dirname(place), { recursive: true })
+  for (const path of [agent, disabled]) mkdirSync(dirname(path), { recursive: true })
   if (verb === 'disable') writeFileSync(disabled, '')
   else if (verb === 'enable') rmSync(disabled, { force: true })
   else if (verb === 'bootstrap') {

@@ -52,9 +52,9 @@ export async function raceTicks(
   const lengthMs = Date.now() - began
   for (let round = 0; round < rounds; round++)
     await Promise.all(
-      TIME_ZONES.map(async (zone, place) => {
+      TIME_ZONES.map(async (zone, index) => {
         await pause(randomInt(lengthMs))
-        await tick(`${round}-${place}`, zone, place > 0 ? randomInt(2 * lengthMs) : undefined)
+        await tick(`${round}-${index}`, zone, index > 0 ? randomInt(2 * lengthMs) : undefined)
       }),
     )
   // A tick killed at the ledger blocks it until its lease has run out.

@@ -28,8 +28,8 @@ export function likeBefore(before: string, edited: string): string {
  * decides.
  */
 export function withSpacesOf(before: string, edited: string): string {
-  const known = groupBy(spacesIn(before), ({ place }) => place)
-  const found = spacesIn(edited).map(each => ({ ...each, same: known.get(each.place)?.shift() }))
+  const known = groupBy(spacesIn(before), ({ key }) => key)
+  const found = spacesIn(edited).map(each => ({ ...each, same: known.get(each.key)?.shift() }))
   const left = [...known.values()].flat().filter(({ space, next }) => next && space !== ' ')
   return found
     .map(({ same, ...each }) => {
@@ -51,7 +51,7 @@ function spacesIn(text: string) {
     // In a quote, every line has a break.
     const isBreak = next !== '>' && /(\\| {2})\n/.test(space)
     const kind = isBreak ? 'break' : space.includes('\n') ? 'wrap' : 'blank'
-    spaces.push({ word, space, next, kind, place: `${word} ${kind} ${next}` })
+    spaces.push({ word, space, next, kind, key: `${word} ${kind} ${next}` })
   }
   return spaces
 }

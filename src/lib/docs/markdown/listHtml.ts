@@ -36,10 +36,10 @@ export function renderList(
   return { html: tag(first.type === 'ordered' ? 'ol' : 'ul', attributes, items), end: at }
 }
 
-function renderListItem(item: MarkdownBlock, nested: string, place: Attributes): string {
+function renderListItem(item: MarkdownBlock, nested: string, attributes: Attributes): string {
   const source = blockSource(item)
   const content = orBreak(renderProseLines([item.text, ...source.split('\n').slice(1)]))
-  const carried = { 'data-md-raw': source, ...place }
+  const carried = { 'data-md-raw': source, ...attributes }
   if (item.type !== 'task') return tag('li', carried, content + nested)
   const box = tag('input', { type: 'checkbox', 'data-md-task': true, ...ATOMIC, checked: item.checked })
   return tag('li', { 'data-md-task-item': true, ...carried }, `${box}<span> ${content}</span>${nested}`)

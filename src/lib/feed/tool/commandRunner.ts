@@ -70,7 +70,7 @@ export function createCommandRunner(needs: CommandRunnerNeeds): CommandRunner {
       const launch = await launchFeedCli(projectPath, args)
       if (!launch) return null
       return runProcessCapture(launch.command, launch.args, {
-        ...launch.place,
+        ...launch.spawnOptions,
         timeoutMs: FEED_SLOW_COMMANDS.includes(args[1] ?? '') ? 45_000 : 15_000,
         forceKillAfterMs: GRACE_MS,
         maxOutput: 4_000_000,
@@ -79,7 +79,7 @@ export function createCommandRunner(needs: CommandRunnerNeeds): CommandRunner {
 
     spawnCli: (projectPath, args) =>
       launchFeedCli(projectPath, args)
-        .then(launch => launch && startStreamed(launch.command, launch.args, launch.place))
+        .then(launch => launch && startStreamed(launch.command, launch.args, launch.spawnOptions))
         .catch(() => null),
   }
 
@@ -100,7 +100,7 @@ export function createCommandRunner(needs: CommandRunnerNeeds): CommandRunner {
       NUVRO_SKIP_UPDATE_CHECK: '1',
     }
     for (const marker of AGENT_MARKERS) delete env[marker]
-    return { command, args, place: { cwd, env } }
+    return { command, args, spawnOptions: { cwd, env } }
   }
 
   async function feedNuvroCliBin(): Promise<string> {

@@ -20,8 +20,8 @@ export function mergeTeamHubLinkedTasks(
   for (const item of [existing, next].flat()) {
     if (!item) continue
     const parts = identityOf(item)
-    const place = merged.findIndex(known => identityOf(known).some(part => parts.includes(part)))
-    merged[place < 0 ? merged.length : place] = layOver(merged[place] ?? {}, item)
+    const index = merged.findIndex(known => identityOf(known).some(part => parts.includes(part)))
+    merged[index < 0 ? merged.length : index] = layOver(merged[index] ?? {}, item)
   }
   return newestFirst(merged).slice(0, TEAM_HUB_LINKED_TASK_LIMIT)
 }

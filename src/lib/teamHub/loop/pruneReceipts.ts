@@ -51,9 +51,9 @@ export async function pruneReceipts(options: PruneOptions): Promise<PruneReport>
   const newerOfKind = new Map<string, number>()
   const planned = receipts.filter(({ name, modifiedAt }) => {
     const kind = name.replace(RECEIPT_ENDING, '')
-    const place = newerOfKind.get(kind) ?? 0
-    newerOfKind.set(kind, place + 1)
-    return place >= keepPerKind && modifiedAt < cutOff
+    const newerCount = newerOfKind.get(kind) ?? 0
+    newerOfKind.set(kind, newerCount + 1)
+    return newerCount >= keepPerKind && modifiedAt < cutOff
   })
 
   let deleted = 0

@@ -64,8 +64,8 @@ export function createScriptHost(appPath: string, inherited: NodeJS.ProcessEnv) 
       const cwd = start.cwd ?? appPath
       if (env[OUTSIDE]) return startOutside(env[OUTSIDE], words, { ...start, cwd })
       const [command, ...args] = words
-      const place = { cwd, env: { ...env, ...start.env } }
-      const child = spawn(command!, args, { ...place, detached: true, stdio: 'ignore' })
+      const spawnOptions = { cwd, env: { ...env, ...start.env } }
+      const child = spawn(command!, args, { ...spawnOptions, detached: true, stdio: 'ignore' })
       await once(child, 'spawn')
       child.unref()
       return child.pid!

@@ -6,7 +6,7 @@ import { compressMemberRoomMessages } from './roomMemory'
 import { buildLinkedTaskUpdateMessage } from './taskUpdates'
 
 const said = (texts: string[]): Message[] =>
-  texts.map((text, place) => ({ id: `m${place}`, role: 'user', text, createdAt: place }))
+  texts.map((text, index) => ({ id: `m${index}`, role: 'user', text, createdAt: index }))
 
 test.each([
   ['TBD', true, 'Not defined yet.'],

@@ -77,13 +77,13 @@ function Search({ field, scope, onClose }: SearchProps) {
   function close(): void {
     onClose()
     surface().focus({ preventScroll: true })
-    const place = found[at]
-    if (place)
+    const match = found[at]
+    if (match)
       getSelection()?.setBaseAndExtent(
-        place.startContainer,
-        place.startOffset,
-        place.endContainer,
-        place.endOffset,
+        match.startContainer,
+        match.startOffset,
+        match.endContainer,
+        match.endOffset,
       )
   }
 

@@ -121,9 +121,9 @@ function Stats({ views, uniqueVisitors, signedInCount, viewers, children }: Prop
         )}
       </dl>
       <ul>
-        {viewers.map(({ email, viewCount }, place) => (
+        {viewers.map(({ email, viewCount }, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a visitor who isn't signed in has nothing else to go by
-          <li key={place}>
+          <li key={index}>
             <span>{email ?? 'Anonymous'}</span>
             {viewCount !== null && pluralize(viewCount, 'view')}
           </li>

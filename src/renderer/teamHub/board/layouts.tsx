@@ -124,9 +124,9 @@ function TerminalLayout({ rows, onOpenRow }: LayoutProps) {
       <h3>
         team.pulse <small>{rows.length} members</small>
       </h3>
-      {rows.map((row, place) => (
+      {rows.map((row, index) => (
         <button key={row.actorId} type="button" className="team-hub-line" onClick={() => onOpenRow(row)}>
-          <small>{String(place + 1).padStart(2, '0')}</small>
+          <small>{String(index + 1).padStart(2, '0')}</small>
           <span>{row.member}</span>
           <StateText row={row} marker="data-team-hub-terminal-elapsed" />
           <small>

@@ -130,8 +130,8 @@ const messagesIn = (stored: unknown): CommanderMessage[] =>
   listOf(stored)
     .filter(isRecord)
     .filter(({ text }) => typeof text === 'string')
-    .map(({ id, role, text, createdAt, meta }, place) => ({
-      id: String(id ?? place),
+    .map(({ id, role, text, createdAt, meta }, index) => ({
+      id: String(id ?? index),
       role: role === 'user' ? 'user' : 'assistant',
       text: String(text),
       createdAt: Number(createdAt) || 0,

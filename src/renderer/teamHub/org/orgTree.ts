@@ -106,7 +106,7 @@ export function buildPodTree(
   members: readonly OrgMember[],
 ) {
   const pods = given.filter(
-    (pod, place) => pod && given.findIndex(other => other?.slug === pod.slug) === place,
+    (pod, index) => pod && given.findIndex(other => other?.slug === pod.slug) === index,
   )
   const { parents, warnings } = soundParents(pods)
   const bySlug = new Map(members.map(member => [member.slug, member]))

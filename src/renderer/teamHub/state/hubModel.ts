@@ -22,7 +22,7 @@ export function hubModelOf(known: Known, project: Project, runs = noRuns): TeamH
   const isHomeHidden = known.homeHiddenByProject[project.id]
   const from = [project, team, taskProjection, isHomeHidden]
   const last = built.get(runs)
-  if (last?.from.every((piece, place) => piece === from[place])) return last.model
+  if (last?.from.every((piece, index) => piece === from[index])) return last.model
   const teamByProject = {
     [project.id]: team?.filter(({ slug }) => !(isHomeHidden && slug === HOME_PLAYER)) ?? [],
   }

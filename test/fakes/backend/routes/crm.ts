@@ -72,9 +72,9 @@ export const routes: Routes = {
   'POST /api/crm/desk/check-replies': onList(() => ({ ok: true })),
   'POST /api/crm/desk/import': onList((leads, { body }) => {
     const total: CrmImportTotal = { added: 0, updated: 0, skipped: 0, problems: [] }
-    for (const [place, line] of String(body.text).trim().split('\n').entries()) {
+    for (const [index, line] of String(body.text).trim().split('\n').entries()) {
       const [, name = '', email] = /^(.*?)[\s,<]*([^\s,<]+@[^\s,>]+)/.exec(line) ?? []
-      if (!email) total.problems.push({ line: place + 1, reason: 'No email address' })
+      if (!email) total.problems.push({ line: index + 1, reason: 'No email address' })
       const isNew = email && !leads.some(lead => lead.email === email)
       if (isNew) leads.push(newLead(name, email))
       total[isNew ? 'added' : 'skipped']++

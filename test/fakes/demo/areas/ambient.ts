@@ -48,12 +48,12 @@ function talkToEveryListener(folder: string): void {
     if (started <= listeners) return
     listeners = started
     for (const timer of unsaid) clearTimeout(timer)
-    unsaid = OVERHEARD.map((words, place) => setTimeout(say, place * PAUSE_MS, words, place).unref())
+    unsaid = OVERHEARD.map((words, index) => setTimeout(say, index * PAUSE_MS, words, index).unref())
   })
 
-  function say(words: string, place: number): void {
+  function say(words: string, index: number): void {
     const room = join(folder, 'room')
     // A test's demo is deleted before all has been said.
-    if (existsSync(room)) writeFileSync(join(room, String(place)), words)
+    if (existsSync(room)) writeFileSync(join(room, String(index)), words)
   }
 }

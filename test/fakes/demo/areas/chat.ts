@@ -74,10 +74,10 @@ function chat(id: string, title: string, endedAt: number, ...messages: Message[]
     backend: 'claude',
     createdAt: startedAt,
     updatedAt: endedAt,
-    messages: messages.map((message, place) => ({
+    messages: messages.map((message, index) => ({
       ...message,
-      id: `${id}-${place}`,
-      createdAt: startedAt + place * MINUTE,
+      id: `${id}-${index}`,
+      createdAt: startedAt + index * MINUTE,
     })),
   }
 }
@@ -90,9 +90,9 @@ function answered(...parts: (string | ToolCall)[]): Message {
     id: '',
     role: 'assistant',
     text: texts.join('\n\n'),
-    parts: parts.map((part, place) =>
+    parts: parts.map((part, index) =>
       typeof part === 'string'
-        ? { id: `text-${place}`, type: 'text', text: part }
+        ? { id: `text-${index}`, type: 'text', text: part }
         : { id: part.id!, type: 'tool', tool: part },
     ),
     createdAt: 0,

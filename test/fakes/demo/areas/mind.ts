@@ -17,7 +17,7 @@ const IDEAS = [
 
 export const demo: DemoArea = {
   lay({ write, now }) {
-    const cards = IDEAS.map((idea, place) => ({ ...idea, id: `demo-${place}`, at: now, confidence: 0.7 }))
+    const cards = IDEAS.map((idea, index) => ({ ...idea, id: `demo-${index}`, at: now, confidence: 0.7 }))
     write('.tarquen/mind/cards.jsonl', cards.map(card => `${JSON.stringify(card)}\n`).join(''))
   },
 }

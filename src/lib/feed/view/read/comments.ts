@@ -19,12 +19,12 @@ import {
 } from '../records'
 import { author, count, cut, each, firstOf, oneOf, text } from './rules'
 
-export function normalizeFeedReply(value: unknown, place = 0): FeedReply | null {
+export function normalizeFeedReply(value: unknown, index = 0): FeedReply | null {
   const raw = recordOf(value)
   const words = cut(raw.text, LONG_TEXT_MAX)
   if (!words) return null
   return {
-    id: text(raw.id) ?? `reply-${place}`,
+    id: text(raw.id) ?? `reply-${index}`,
     author: author(raw.author),
     text: words,
     at: trimmedTextOf(raw.at),

@@ -25,9 +25,9 @@ export const oneOf = <Word extends string>(words: readonly Word[], value: unknow
   words.find(word => word === text(value)) ?? null
 
 /** The entries of a list that can be read. */
-export const each = <Item>(list: unknown, read: (raw: unknown, place: number) => Item | null): Item[] =>
+export const each = <Item>(list: unknown, read: (raw: unknown, index: number) => Item | null): Item[] =>
   listOf(list)
-    .map((raw, place) => read(raw, place))
+    .map((raw, index) => read(raw, index))
     .filter(item => item !== null)
 
 export function author(raw: unknown): FeedAuthor {

@@ -158,10 +158,10 @@ function refreshedList({ lists, exits }: FeedViewState, { filter, cards, nextCur
   const ids = before.ids.filter(
     (id, at) => at >= covered || page.includes(id) || exits[id] || keep.includes(id),
   )
-  let place = lastKnown ? ids.indexOf(lastKnown) + 1 : 0
+  let index = lastKnown ? ids.indexOf(lastKnown) + 1 : 0
   for (const id of page.toReversed()) {
-    if (ids.includes(id)) place = ids.indexOf(id)
-    else ids.splice(place, 0, id)
+    if (ids.includes(id)) index = ids.indexOf(id)
+    else ids.splice(index, 0, id)
   }
   return { ids, nextCursor: covered < before.ids.length ? before.nextCursor : nextCursor }
 }

@@ -20,14 +20,16 @@ export interface FinishedPages {
 
 export function workingShelfCards({ lists, byId, marks, exits }: FeedViewState): FeedCard[] {
   const isInPlace = (id: string) => exits[id]?.kind === 'approve' && exits[id].phase === 'hold'
-  const place = ({ waiting, run }: FeedCard) => (waiting ? (run?.position ?? Number.MAX_SAFE_INTEGER) : 0)
+  const positionOf = ({ waiting, run }: FeedCard) =>
+    waiting ? (run?.position ?? Number.MAX_SAFE_INTEGER) : 0
   return [...new Set(Object.values(lists).flatMap(({ ids }) => ids))]
     .filter(id => byId[id] && marks[id]?.choice !== 'dismiss' && !isInPlace(id))
     .map(id => cardUnderMark(byId[id]!, marks[id]))
     .filter(card => card.state === 'working' || card.waiting)
     .sort(
       (a, b) =>
-        place(a) - place(b) || timeOf(b.decision?.at ?? b.createdAt) - timeOf(a.decision?.at ?? a.createdAt),
+        positionOf(a) - positionOf(b) ||
+        timeOf(b.decision?.at ?? b.createdAt) - timeOf(a.decision?.at ?? a.createdAt),
     )
 }
 

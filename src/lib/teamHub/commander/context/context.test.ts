@@ -7,7 +7,7 @@ import { buildCommanderReviewInboxSnapshot } from './reviewInboxSnapshot'
 import { type CommanderMessage, compressTeamCommanderMessages } from './transcript'
 
 const said = (texts: string[]): CommanderMessage[] =>
-  texts.map((text, place) => ({ id: `m${place}`, role: 'user', text, createdAt: place + 1 }))
+  texts.map((text, index) => ({ id: `m${index}`, role: 'user', text, createdAt: index + 1 }))
 
 test('old talk is folded; work and the last twelve stay', () => {
   const long = Array<string>(12).fill('x'.repeat(30_000))

@@ -23,8 +23,8 @@ export function foldToBudget<Row>(rows: readonly Row[], folding: Folding<Row>): 
   const kept = rows.filter(row => !folded.has(row))
   const fitted = folded.size > 0 ? withSummary(kept, [...folded]) : kept
   let [excess, count] = [sum(fitted.map(tokensOf)) - budget, fitted.length]
-  return fitted.filter((row, place) => {
-    if (place === 0 || excess <= 0 || count <= tail || isWork(row)) return true
+  return fitted.filter((row, index) => {
+    if (index === 0 || excess <= 0 || count <= tail || isWork(row)) return true
     excess -= tokensOf(row)
     count--
     return false

@@ -46,12 +46,12 @@ function firstVerdict(text: string): Fields | undefined {
 /** The text from the brace at `start` to its closing one, or empty. */
 function balancedBraces(text: string, start: number): string {
   let [depth, isInText] = [0, false]
-  for (let place = start; place < text.length; place++) {
-    const character = text[place]
-    if (character === '\\') place++
+  for (let index = start; index < text.length; index++) {
+    const character = text[index]
+    if (character === '\\') index++
     else if (character === '"') isInText = !isInText
     else if (!isInText && character === '{') depth++
-    else if (!isInText && character === '}' && --depth === 0) return text.slice(start, place + 1)
+    else if (!isInText && character === '}' && --depth === 0) return text.slice(start, index + 1)
   }
   return ''
 }

@@ -114,10 +114,10 @@ async function findUnfinishedLoopTick(goalId: string, nuvro: NuvroCalls): Promis
 }
 
 function selectedTaskId(answer: Fields): string {
-  const places = [answer, recordOf(answer.current)]
+  const records = [answer, recordOf(answer.current)]
   const ids = [
-    ...places.map(place => place.selected_task_id),
-    ...places.map(place => recordOf(place.selected).id),
+    ...records.map(record => record.selected_task_id),
+    ...records.map(record => recordOf(record.selected).id),
   ]
   return textOf(ids.find(Boolean))
 }

@@ -93,8 +93,8 @@ export async function runCadence(options: CadenceOptions, needs: CadenceNeeds) {
   // After each tick, since a stop from outside leaves no time for it.
   const run = await runTicks(options, needs, sofar => report(sofar).catch(() => {}))
   if (!options.maintainsCompanyShape) return report(run)
-  const place = { projectPath, execute, fixture: companyShapeStatusFixture }
-  return report(run, [await runCompanyShapeMaintenance(place, needs.host)])
+  const maintenance = { projectPath, execute, fixture: companyShapeStatusFixture }
+  return report(run, [await runCompanyShapeMaintenance(maintenance, needs.host)])
 }
 
 type Maintenance = Awaited<ReturnType<typeof runCompanyShapeMaintenance>>

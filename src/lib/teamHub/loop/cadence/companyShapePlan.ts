@@ -70,10 +70,10 @@ function safeCompanyShapeScriptCommand(command: string): ProofStep | null {
   if (tool !== 'npm' || verb !== 'run' || separator !== '--' || !script) return null
 
   const values = new Map<string, string>()
-  for (let place = 0; place < args.length; place++) {
-    const option = args[place]!
+  for (let index = 0; index < args.length; index++) {
+    const option = args[index]!
     if (option === '--no-report') continue
-    const value = args[++place] ?? ''
+    const value = args[++index] ?? ''
     // If an option came twice, the script might read the unchecked value.
     if (!OPTION_VALUES.get(option)?.test(value) || (values.get(option) ?? value) !== value) return null
     values.set(option, value)
@@ -95,12 +95,12 @@ const isExactApproval = (values: Map<string, string>): boolean =>
 function splitCommandLine(command: string): string[] | null {
   const words = ['']
   let quote = ''
-  for (let place = 0; place < command.length; place++) {
-    const character = command[place]!
+  for (let index = 0; index < command.length; index++) {
+    const character = command[index]!
     if (character === quote) quote = ''
     else if (!quote && /["']/.test(character)) quote = character
     else if (!quote && /\s/.test(character)) words.push('')
-    else words[words.length - 1] += quote && character === '\\' ? (command[++place] ?? '') : character
+    else words[words.length - 1] += quote && character === '\\' ? (command[++index] ?? '') : character
   }
   return quote ? null : words.filter(Boolean)
 }

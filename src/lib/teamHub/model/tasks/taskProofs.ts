@@ -31,7 +31,7 @@ export interface TeamHubMemberTaskProof {
 /** Each proof once, best first, and the indexes of each owner's own. */
 interface TaskProofIndex {
   proofs: TeamHubMemberTaskProof[]
-  placesByOwner: Map<string, number[]>
+  indexesByOwner: Map<string, number[]>
 }
 
 const DONE_STATUSES = new Set(['complete', 'completed', 'done', 'passed', 'reviewed'])
@@ -47,22 +47,22 @@ export function indexTaskProofs(projection: TaskProjection | null): TaskProofInd
         : []
     })
     .sort((one, other) => other.score - one.score || other.at - one.at)
-  const placesByOwner = new Map<string, number[]>()
-  for (const [place, { task }] of ranked.entries()) {
-    for (const key of ownerKeys(task)) addTo(placesByOwner, key, place)
+  const indexesByOwner = new Map<string, number[]>()
+  for (const [index, { task }] of ranked.entries()) {
+    for (const key of ownerKeys(task)) addTo(indexesByOwner, key, index)
   }
-  return { proofs: ranked.map(({ proof }) => proof), placesByOwner }
+  return { proofs: ranked.map(({ proof }) => proof), indexesByOwner }
 }
 
 /** Best first. */
 export function memberTaskProofs(
   actor: TeamHubActor,
-  { proofs, placesByOwner }: TaskProofIndex,
+  { proofs, indexesByOwner }: TaskProofIndex,
 ): TeamHubMemberTaskProof[] {
   if (actor.kind !== 'member') return []
   const keys = unique([lastIdPart(actor.id), actor.label, actor.id].map(normalizeMemberOwnerKey))
-  const places = new Set(keys.flatMap(key => placesByOwner.get(key) ?? []))
-  return [...places].sort((one, other) => one - other).map(place => proofs[place]!)
+  const indexes = new Set(keys.flatMap(key => indexesByOwner.get(key) ?? []))
+  return [...indexes].sort((one, other) => one - other).map(index => proofs[index]!)
 }
 
 export const bestMemberTaskProof = (bestFirst: readonly TeamHubMemberTaskProof[]) => bestFirst[0]

@@ -19,8 +19,8 @@ export function useTextFoot(text: RefObject<HTMLElement | null>) {
   }
 
   function goBack() {
-    const place = left.current?.isConnected ? left.current : text.current!
-    place.focus({ preventScroll: true })
+    const target = left.current?.isConnected ? left.current : text.current!
+    target.focus({ preventScroll: true })
   }
 
   return {

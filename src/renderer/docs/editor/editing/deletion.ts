@@ -155,7 +155,7 @@ function mergeLines(first: HTMLElement, second: HTMLElement): void {
   // The space behind the check box goes with it.
   if (checkBoxOf(second) && start instanceof Text) start.data = start.data.replace(/^\s/, '')
   const moved = Array.from(wordsOf(second).childNodes).filter(node => !isList(node))
-  const [place, next] = endOfWords(words)
+  const [index, next] = endOfWords(words)
   for (const node of moved)
     words.insertBefore(first.matches('pre') ? new Text(node.textContent ?? '') : node, next)
   if (first.matches('li')) first.append(...lists)
@@ -178,18 +178,18 @@ function mergeLines(first: HTMLElement, second: HTMLElement): void {
       next.remove()
     }
   settleLine(words)
-  caretBetween(...joinMarks(words, place))
+  caretBetween(...joinMarks(words, index))
 }
 
 /** Joins two equal marks side by side: a line may have been split inside one. Answers where they met. */
-function joinMarks(words: Node, place: number): [holder: Node, place: number] {
-  const [mark, next] = [words.childNodes[place - 1], words.childNodes[place]]
+function joinMarks(words: Node, index: number): [holder: Node, index: number] {
+  const [mark, next] = [words.childNodes[index - 1], words.childNodes[index]]
   const isOne =
     mark instanceof Element &&
     next instanceof Element &&
     mark.matches(MARK) &&
     mark.cloneNode().isEqualNode(next.cloneNode())
-  if (!isOne) return [words, place]
+  if (!isOne) return [words, index]
   const middle = mark.childNodes.length
   mark.append(...next.childNodes)
   next.remove()
@@ -211,13 +211,13 @@ function removeLine(line: Element, kept: Element): void {
 
 function caretBehindWords(line: HTMLElement): void {
   const words = wordsOf(line)
-  const [place] = endOfWords(words)
+  const [index] = endOfWords(words)
   settleLine(words)
-  caretBetween(words, place)
+  caretBetween(words, index)
 }
 
 /** Where the words end: `next` may be a list inside the item. A break that only held the line open goes. */
-function endOfWords(words: HTMLElement): [place: number, next: ChildNode | null] {
+function endOfWords(words: HTMLElement): [index: number, next: ChildNode | null] {
   const next = Array.from(words.childNodes).find(isList) ?? null
   const last = next ? next.previousSibling : words.lastChild
   if (last?.nodeName === 'BR') last.remove()
@@ -225,11 +225,11 @@ function endOfWords(words: HTMLElement): [place: number, next: ChildNode | null]
 }
 
 /** A plain space beside another, or at the end of a line, takes no room, and the next letter would take its place. */
-function caretBetween(words: Node, place: number): void {
-  const [before, after] = [words.childNodes[place - 1], words.childNodes[place]]
+function caretBetween(words: Node, index: number): void {
+  const [before, after] = [words.childNodes[index - 1], words.childNodes[index]]
   if (before instanceof Text) before.data = before.data.replace(/ $/, '\u00a0')
   if (after instanceof Text) after.data = after.data.replace(/^ /, '\u00a0')
-  placeCaret(words, place)
+  placeCaret(words, index)
 }
 
 function outermostList(item: Element): Element | undefined {

@@ -178,10 +178,10 @@ function replaceInParagraphs(paragraphs: Element[], selected: Range, markdown: s
     range.collapse(true)
     rangeAfter(range, first).deleteContents()
   }
-  const place = element('p')
-  first.after(place, ...tail)
+  const placeholder = element('p')
+  first.after(placeholder, ...tail)
   for (const paragraph of paragraphs.slice(keepsHead ? 1 : 0)) paragraph.remove()
-  replaceBlockWithMarkdown(place, markdown)
+  replaceBlockWithMarkdown(placeholder, markdown)
 }
 
 /**
