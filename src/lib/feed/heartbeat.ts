@@ -51,7 +51,7 @@ export function createHeartbeat(ping: (source: LocalSource) => Promise<unknown>)
       update()
     },
 
-    /** Only for people: open feeds read themselves. */
+    /** For a person's looks: an open feed reads itself. */
     noteLook,
 
     /** A cleared feed stays as the person left it, until they speak up there. */

@@ -102,7 +102,7 @@ export function createPublishDoc(needs: PublishNeeds) {
     for (const { other, noted } of originals) {
       const isThere = (await fileAt(other)) === file
       if (!isThere && noted !== file) continue
-      // Or a new document at the old path would replace it.
+      // Or a new document at the old path gets the page.
       await links.move(other, path).catch(() => {})
       return { shareToken }
     }

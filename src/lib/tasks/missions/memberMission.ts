@@ -24,7 +24,7 @@ export function createMemberMissionRepair({ changeMarkdown, postMemberNote }: Me
       return isNeeded() ? repair.text : undefined
     })
     if (!isNeeded()) return repair
-    // The note is only news.
+    // The note may be missing.
     await postMemberNote(root, slug, noteOn(repair, slug), 'member_mission_note').catch(() => {})
     return repair
   }

@@ -82,7 +82,7 @@ export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunE
     })
   }
 
-  /** Any project's. */
+  /** In any project. */
   function activeMissionRunFor(missionId: string) {
     const [runId, run] = [...activeMissionRuns].find(([, run]) => run.missionId === missionId) ?? []
     return run && { runId, pid: run.pid }

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { FeedOrb } from '../parts'
 import { useFeed } from '../sessionContext'
 
-/** Earlier, it would only flash. */
+/** A notice shown earlier would only flash. */
 const NOTICE_AFTER_MS = 300
 
 export function FeedOpeningNotice() {

@@ -13,7 +13,7 @@ const ACTIONS = { initial: 'loaded', refresh: 'refreshed', reload: 'reloaded' } 
 
 export function createLists({ client, cards, view, dispatch, live }: FeedCore) {
   const inFlight = new Map<FeedFilter, symbol>()
-  /** Each filter's refresh after its load. */
+  /** The refresh after a running load. */
   const refreshWanted = new Map<FeedFilter, ReturnType<typeof followUp>>()
   const hadFirstLoad = new Set<FeedFilter>()
   let wasThemeAsked = false

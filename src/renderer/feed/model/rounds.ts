@@ -65,7 +65,7 @@ export function createRounds({ client, cards, view, live, takeCard }: FeedCore, 
     if (words) view.setState({ status: `${member ? `${member}: ` : ''}${plainTeamWords(words)}` })
   }
 
-  /** The line goes by itself. */
+  /** Shows a line for a moment. */
   function mention(line: string): void {
     view.setState(({ status }) => ({ status: status ?? line }))
     setTimeout(() => view.setState(({ status }) => ({ status: status === line ? null : status })), MENTION_MS)

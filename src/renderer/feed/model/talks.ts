@@ -26,7 +26,7 @@ export interface Talk {
   live: LiveAnswer | null
   /** Offered by the answer that has just come. */
   choices: FeedTalkChoice[]
-  /** By the key of the row behind it. */
+  /** By the key of the row that taught it. */
   learned: Record<string, FeedNote>
 }
 

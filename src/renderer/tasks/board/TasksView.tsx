@@ -124,7 +124,7 @@ type ItemsByLane = Record<TaskBoardLane, TaskBoardItem[]>
 function Lanes({ mode, lanes, showsProject }: { mode: Mode; lanes: ItemsByLane; showsProject: boolean }) {
   const { lanes: ids, empty, hint } = MODES[mode]
   const hasFolder = useStore(useWorkbench().projects.state, ({ list }) => list?.some(({ path }) => path))
-  /** As chosen. */
+  /** A snapshot. */
   const [chosen, setChosen] = useState<TaskBoardItem>()
   const items = ids.flatMap(lane => lanes[lane])
   // An action often moves the task out of these lanes. It stays selected until the person chooses another one, which
@@ -133,7 +133,7 @@ function Lanes({ mode, lanes, showsProject }: { mode: Mode; lanes: ItemsByLane; 
     Object.values(lanes)
       .flat()
       .find(({ key }) => key === chosen?.key) ?? items[0]
-  // Stays selected when others come above it.
+  // The first task stays selected below new ones.
   if (selected && selected.key !== chosen?.key) setChosen(selected)
   if (!selected && !hasFolder)
     return (

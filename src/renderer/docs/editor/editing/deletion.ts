@@ -63,7 +63,7 @@ export const spansLines = (root: HTMLElement, range: Range): boolean => {
 export function deleteLines(root: HTMLElement, selected: Range): void {
   const range = withoutCutBlocks(root, selected)
   const [first, last] = [range.startContainer, range.endContainer].map(node => lineAt(root, node))
-  // A whole line, selected up to the start of the next, doesn't join the two.
+  // A line selected up to the start of the next isn't joined with it.
   const isWhole = first && last && isAtStart(range, first) && isAtStart(endOf(range), last)
   range.deleteContents()
   for (const list of root.querySelectorAll('ul, ol')) if (!list.querySelector('li')) list.remove()
