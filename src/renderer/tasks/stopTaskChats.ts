@@ -1,6 +1,6 @@
 import { perWindow } from '../frame/workbench/perWindow'
 
-/** Ends the replies in these chats of tasks, in whatever window they run: only the one that began a reply can end it. */
+/** Ends the replies in these tasks' chats in every window: only the window that began a reply can end it. */
 export const stopTaskChatsOf = perWindow(({ chats }) => {
   const otherWindows = new BroadcastChannel('tarquen:stop-task-chats')
   function stopHere(threadIds: string[]): void {

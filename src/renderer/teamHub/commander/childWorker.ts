@@ -89,8 +89,8 @@ export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }:
   /** Stops the project's children and side work, also another window's. Each reports as stopped. */
   function stop(projectId: string): void {
     const own = [...watched.keys()].filter(child => watched.get(child) === projectId)
-    const told = log.messagesOf(projectId).flatMap(({ meta }) => meta?.threadId ?? [])
-    stopTaskChats([...own, ...told].flatMap(child => [child, sidecarOf(child)]))
+    const mentioned = log.messagesOf(projectId).flatMap(({ meta }) => meta?.threadId ?? [])
+    stopTaskChats([...own, ...mentioned].flatMap(child => [child, sidecarOf(child)]))
   }
 
   /** A reload or a quit ends a child's turn, and also the page that would report it. */

@@ -209,7 +209,7 @@ export function createCommander({
     }
     const work = { ...waiting, prompt: buildAnswerPrompt(text) }
     await workers.start(project, work, text, { ...asker, onOrder, onResult })
-    // Until then nobody else knows of the order that it may be, and a reload ends the worker.
+    // The line may be an order, which a reload would lose before the worker has decided.
     if (hearerOf(text, { isWorkerWaiting: false }) === 'task')
       void openLines.keepUntil(project.id, line, () => isDecided)
   }
@@ -220,7 +220,7 @@ export function createCommander({
       ({ id }) => !chats.state.getState().runningThreads.has(taskThreadId(projectId, id)),
     )
 
-  /** The newest, as work. */
+  /** The last such task, as work. */
   function waitingWork(
     projectId: string,
     tasks: readonly TaskProjectionTask[],

@@ -20,7 +20,7 @@ const MESSAGES_KEPT = 200
 
 export type CommanderProject = Pick<Project, 'id' | 'name' | 'path'>
 
-/** Every window writes the chat whole, so each makes the changes of all, or it would undo those that it doesn't know yet. */
+/** Every window makes it: each writes the whole chat, and would undo a change that it doesn't know. */
 interface ChatChange {
   projectId: string
   added?: CommanderMessage
@@ -90,7 +90,7 @@ export function createCommanderLog({ bridge, storage, otherWindows }: CommanderL
 
     drop: (projectId: string, { id }: CommanderMessage) => changeEverywhere({ projectId, dropped: id }),
 
-    /** The team's loop obeys the project's file, so a failed write is told. */
+    /** The team's loop obeys the file, so the chat reports a failed write. */
     async changeSupervisor(
       { id, path }: Pick<Project, 'id' | 'path'>,
       changes: Partial<CommanderSupervisor>,

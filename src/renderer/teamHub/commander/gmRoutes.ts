@@ -83,7 +83,7 @@ export async function putToSleep(
     await panel.controlLoopCadence('pause', projectId).catch(error => failures.push(messageOf(error)))
   }
   const { loadThreads, state } = workbench.chats
-  // Another window may have begun some.
+  // Other windows may have begun chats.
   await loadThreads(projectId).catch(error => failures.push(messageOf(error)))
   const { threadsByProject, contextByThread } = state.getState()
   const theirs = (threadsByProject[projectId] ?? []).filter(({ id, nuvroContext }) => {
