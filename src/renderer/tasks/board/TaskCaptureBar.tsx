@@ -10,7 +10,7 @@ import { useBoardSession, useBoardState } from './boardContext'
 
 const KEPT_AS = 'task-idea'
 
-/** Files a rough idea as a task. It stays mounted while hidden, so that a look at another mode keeps all that was chosen. */
+/** Files a rough idea as a task. It stays mounted while hidden, so that the choices outlast a change of mode. */
 export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
   const { board } = useBoardSession()
   const listed = useStore(useWorkbench().projects.state, ({ list }) => list)
