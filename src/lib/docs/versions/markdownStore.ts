@@ -79,8 +79,9 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
         replaceText({ path, handle, isNew, folder }, bytes, expected),
       )
     } catch (error) {
-      // A full disk would leave an empty document. Anything in it was written by another program.
-      if (isNew && (await handle.stat()).size === 0) await rm(path, { force: true })
+      // A full disk would leave an empty document. If there is text at the path, another program has written it.
+      const isEmpty = isNew && (await stat(path).catch(() => undefined))?.size === 0
+      if (isEmpty) await rm(path, { force: true })
       throw error
     } finally {
       await handle.close()
