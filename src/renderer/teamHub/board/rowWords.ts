@@ -72,7 +72,7 @@ export function memberRowStatusLine(row: TeamHubSimRow, word: PrimaryState, runn
   return joinParts([row.cycleLabel, lines[word]])
 }
 
-export function waitingLine({ source, state }: TeamHubSimRow): string {
+function waitingLine({ source, state }: TeamHubSimRow): string {
   if (waitsOnPerson(state)) return 'Waiting for your answer'
   return source === 'backend' ? 'Works in the cloud only' : 'Ready when you are'
 }

@@ -2,16 +2,11 @@
 import { createStore } from 'zustand/vanilla'
 import { count } from '../../../lib/base/lists'
 import { withMember, without, withoutMember } from '../../../lib/base/records'
-import {
-  memberOperateWakeWaitReason,
-  readableMemberOperateReason,
-} from '../../../lib/members/workCard/decisions'
 import type { TeamHubSimRow } from '../../../lib/teamHub/model'
 import type { Result } from '../../../types'
 import { plainErrorText } from '../../ui/plainErrorText'
-import { type MemberRowAction, waitingLine } from '../board/rowWords'
+import type { MemberRowAction } from '../board/rowWords'
 import { type MemberActions, ONE_JOB_SECONDS } from '../state/memberActions'
-import { isFinishedJob } from '../state/tickOutcome'
 import {
   type MemberReviewEvent,
   type MemberReviewState,
@@ -28,7 +23,7 @@ import { WAKE_CHOICES, type WakeChoice } from './wakeChoices'
 const TEAM_BATCH_CAP = 4
 
 export interface BoardHost {
-  onWakeMember?: MemberActions['wakeMember']
+  onWakeMember: MemberActions['wakeMember']
   onRunMemberTick?: MemberActions['runMemberTick']
   onStopWork?: MemberActions['stopWork']
   onAcceptMemberReview?: MemberActions['acceptMemberReviewAndResume']
@@ -38,7 +33,6 @@ export interface BoardHost {
   onLoopCadenceControl?(action: 'pause' | 'resume'): Promise<void>
   onPrepareMember?(actorId: string): Promise<unknown>
   onFocusMember?(actorId: string): void
-  onMemberCannotStart?(actorId: string): void
   /** Members whose loop runs, as far as known. */
   awakeActorIds(): ReadonlySet<string>
 }
@@ -104,30 +98,13 @@ export function createBoardControls(host: BoardHost) {
       state.setState({ rowActions: without(rowActions, actorId) })
   }
 
-  async function startMemberFromBoard(row: TeamHubSimRow, alreadyAwake: boolean): Promise<void> {
-    const { actorId } = row
+  async function startMemberFromBoard({ actorId }: TeamHubSimRow, alreadyAwake: boolean): Promise<void> {
     const { phrase, options } = state.getState().wakeChoice
-    const showUnlessSleeping = (kind: MemberRowAction['state'], label: string) =>
-      sleeping.has(actorId) || show(actorId, kind, label)
+    if (alreadyAwake) return show(actorId, 'working', `Awake ${phrase}`)
     try {
-      if (host.onWakeMember) {
-        if (alreadyAwake) return show(actorId, 'working', `Awake ${phrase}`)
-        show(actorId, 'working', `Waking ${phrase}`)
-        await succeeded(host.onWakeMember(actorId, options))
-        showUnlessSleeping('working', `Awake ${phrase}`)
-      } else if (host.onRunMemberTick && canWork(row)) {
-        show(actorId, 'working', 'Running one job')
-        const maxWallSeconds = Math.min(options.maxWallSeconds ?? ONE_JOB_SECONDS, ONE_JOB_SECONDS)
-        const result = await succeeded(host.onRunMemberTick(actorId, { ...options, maxWallSeconds }))
-        const reason = memberOperateWakeWaitReason(result)
-        if (isFinishedJob(result)) showUnlessSleeping('working', 'Done')
-        else if (reason)
-          showUnlessSleeping('waiting', `Needs ${readableMemberOperateReason(reason)} before the next run.`)
-        else showUnlessSleeping('working', 'Ready for the next step.')
-      } else {
-        show(actorId, 'waiting', waitingLine(row))
-        host.onMemberCannotStart?.(actorId)
-      }
+      show(actorId, 'working', `Waking ${phrase}`)
+      await succeeded(host.onWakeMember(actorId, options))
+      if (!sleeping.has(actorId)) show(actorId, 'working', `Awake ${phrase}`)
     } catch (error) {
       show(actorId, 'failed', plainErrorText(error, 'Could not start'))
     }
@@ -197,7 +174,7 @@ export function createBoardControls(host: BoardHost) {
     const { onWakeMember, onStopWork, onRunMemberTick, onLoopCadenceControl } = host
     const team = sortTeam(rows, host.awakeActorIds())
     const members = {
-      wake: onWakeMember ? team.sleepy : [],
+      wake: team.sleepy,
       sleep: onStopWork ? team.awake : [],
       operate: team.operable.slice(0, TEAM_BATCH_CAP),
     }[action].map(({ actorId }) => actorId)
@@ -219,7 +196,7 @@ export function createBoardControls(host: BoardHost) {
         )
       }
       for (const id of members)
-        await succeeded(action === 'wake' ? onWakeMember!(id, wakeOptions()) : onStopWork!(id))
+        await succeeded(action === 'wake' ? onWakeMember(id, wakeOptions()) : onStopWork!(id))
       tell(endNotice(action, members.length, changesCadence))
     } catch (error) {
       failed = true

@@ -2,13 +2,9 @@
 
 import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
 import { pluralize } from '../../../lib/base/text/pluralize'
-import {
-  memberOperateWakeWaitReason,
-  readableMemberOperateReason,
-} from '../../../lib/members/workCard/decisions'
 import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { MemberOperateResult } from '../../../types'
-import { whyNotStarted } from '../state/tickOutcome'
+import { waitsOn, whyNotStarted } from '../state/tickOutcome'
 import type { TeamAction } from './reducers'
 
 export const NOBODY_TO = {
@@ -37,16 +33,14 @@ export function operateNotice(
     outcome.status === 'fulfilled' && outcome.value.ok ? [outcome.value] : [],
   )
   const failed = outcomes.length - answers.length
-  const reasons = answers.map(memberOperateWakeWaitReason).filter(Boolean)
-  const others = reasons.filter(reason => reason !== 'open_experiment_proposed')
+  const reasons = answers.map(waitsOn).filter(Boolean)
+  const others = reasons.filter(reason => reason !== 'experiment review')
   const reviews = reasons.length - others.length
-  const held = answers.flatMap(answer =>
-    memberOperateWakeWaitReason(answer) ? [] : (whyNotStarted(answer) ?? []),
-  )
+  const held = answers.flatMap(answer => (waitsOn(answer) ? [] : (whyNotStarted(answer) ?? [])))
   return `${joinParts([
     `Ran ${pluralize(answers.length - reasons.length - held.length, 'active work cycle')}`,
     reviews > 0 && `${pluralize(reviews, 'experiment review')} waiting`,
-    others.length > 0 && `${others.length} waiting on ${readableMemberOperateReason(others[0])}`,
+    others.length > 0 && `${others.length} waiting on ${others[0]}`,
     held.length > 0 && `${held.length} did not start, because ${held[0]}`,
     failed > 0 && `${failed} failed`,
     skipped.contractBlocked > 0 && `skipped ${skipped.contractBlocked} contract-blocked`,

@@ -42,7 +42,6 @@ function controlsOf(workbench: Workbench): BoardControls {
     onPutToSleep: actions.putToSleep,
     onLoopCadenceControl: panel.controlLoopCadence,
     onFocusMember: actorId => focusMember(workbench, actorId),
-    onMemberCannotStart: actorId => focusMember(workbench, actorId),
     onPrepareMember(actorId) {
       const { projectId, slug } = parseActorId(actorId)
       return deskThreadsOf(workbench).openMemberDeskThread(projectId, slug, {
