@@ -1,13 +1,8 @@
 import { expect, test } from 'vitest'
 import type { MemberWorkCard, Message } from '../../../types'
 import { memberWorkCardBlocks } from './blocks'
-import {
-  memberLoopWorkCardDecision,
-  memberOperateWaitCardDecision,
-  memberReviewWorkCardDecision,
-  memberSleepWorkCardDecision,
-} from './decisions'
-import { memberWorkCardStreamFields } from './streamFields'
+import { endedByPerson, loopCardEvent } from './cardEvents'
+import { endedCardFields } from './endedCard'
 import {
   createMemberWorkCard,
   type MemberWorkCardEvent,
@@ -28,21 +23,13 @@ const working = fold(
   ...[...'abcde'].map(name => step('tool', `edit:  ${name}`)),
 )
 
-test('a run shows its goal and newest actions, in the desk and in the room', () => {
-  expect(memberWorkCardStreamFields(waking).toolCalls).toEqual([
-    { id: 'member-status', label: 'Waking up', done: false },
+test('a run shows its goal and newest actions', () => {
+  expect(endedCardFields(working, 'Passed', 'Passed.').toolCalls.map(({ label }) => label)).toEqual([
+    'Goal the pump',
+    'Edit e',
+    'Edit d',
+    'Edit c',
   ])
-  expect(memberWorkCardStreamFields(working)).toMatchObject({
-    text: '',
-    pending: true,
-    statusLabel: 'Working',
-    toolCalls: [
-      { label: 'Goal the pump', done: true },
-      { label: 'Edit e', done: false },
-      { label: 'Edit d', done: true },
-      { label: 'Edit c', done: true },
-    ],
-  })
   expect(memberWorkCardBlocks(working, 'Ada')).toMatchObject([
     { text: 'Ada: Working' },
     { text: 'the pump' },
@@ -58,42 +45,32 @@ test.each([
   [working, { type: 'exit', error: 'No\nwater' }, 'failed', 'No water'],
   [working, { type: 'error', ok: true }, 'failed', 'The run ended with an error.'],
   [waking, step('tool', ' '), 'waking', null],
-  [working, memberSleepWorkCardDecision({ kind: 'sleep' }).cardEvent, 'done', 'Asleep.'],
-  [working, memberReviewWorkCardDecision({ kind: 'discard' }).cardEvent, 'done', 'Passed.'],
+  [working, endedByPerson('ada', 'Asleep'), 'done', 'Asleep.'],
+  [working, endedByPerson('ada', 'Passed'), 'done', 'Passed.'],
 ])('endings %#', (card, event, status, result) => {
   expect(fold(card, event)).toMatchObject({ status, result })
 })
 
 test('a hold opens a finished card again', () => {
-  const wake = { decision: 'wait', reason: 'open_experiment_proposed' }
-  const { cardEvent } = memberOperateWaitCardDecision({ status: 'needs_user', wake })
-  expect(memberWorkCardStreamFields(fold(waking, { type: 'exit' }, cardEvent))).toMatchObject({
-    text: '',
-    pending: true,
-    statusLabel: 'Waiting',
-    toolCalls: [{ label: 'needs you: experiment review', done: false }],
-  })
-  expect(memberOperateWaitCardDecision({ status: 'paused' }).text).toBe('needs you: human input required')
-  expect(memberOperateWaitCardDecision({ status: 'operated' }).apply).toBe(false)
+  const hold = step('waiting', 'needs you: experiment review')
+  expect(fold(waking, { type: 'exit' }, hold)).toMatchObject({ status: 'working', next: hold.progress?.text })
 })
 
 test.each([
-  [{ type: 'started' }, { statusLabel: 'Working', cardEvent: null }],
+  [{ type: 'started' }, undefined],
   [
     { type: 'exit', code: 0 },
-    { statusLabel: 'Done', final: true },
+    { ok: true, result: 'Finished this wake loop.' },
   ],
   [
     { type: 'exit', code: 0, signal: 'SIGTERM' },
-    { statusLabel: 'Stopped', cardEvent: { error: 'Wake loop stopped.' } },
+    { type: 'error', error: 'Wake loop stopped.' },
   ],
-  [
-    { type: 'stderr', line: 'Blocked on a key' },
-    { statusLabel: 'Waiting', pending: true },
-  ],
-  [{ type: 'stdout', line: 'unblocked one' }, { apply: false }],
-] as const)('a loop says %j', (event, decision) => {
-  expect(memberLoopWorkCardDecision(event, working)).toMatchObject(decision)
+  [{ type: 'stderr', line: 'Blocked on a key' }, { progress: { kind: 'waiting', text: 'Blocked on a key' } }],
+  [{ type: 'stdout', line: 'unblocked one' }, undefined],
+] as const)('a loop says %j', (event, told) => {
+  const heard = loopCardEvent(event, working)
+  expect(heard).toEqual(told && expect.objectContaining(told))
 })
 
 test('the side card of a run that changed nothing doesn’t read as done', () => {

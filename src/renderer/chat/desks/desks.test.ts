@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Bridge } from '../../../../bridge/page'
 import { createFakeMain } from '../../../../test/page/fakeMain'
+import { endedByPerson } from '../../../lib/members/workCard/cardEvents'
+import { reduceMemberWorkCard } from '../../../lib/members/workCard/workCard'
 import type { Message, Project, ProjectMemberContract, Thread } from '../../../types'
 import { createNavigation, nowhere } from '../../frame/navigation/navigation'
 import { createMemberStream } from '../../members/memberStream'
@@ -151,19 +153,19 @@ test('a new teammate says hello at its desk; archiving stops its turn and asks a
   expect(place()).toMatchObject({ memberSlug: 'nuvro', threadId: '' })
 })
 
-test('a run that the window started is one message at the end of the desk, and stays ended', async () => {
+test('the latest review stands once, at the end of the desk', async () => {
   const { chats, main, shown, save } = openWindow()
-  const { writeMemberStream } = createMemberStream({ chats, nameOf: () => 'Ada' })
+  const { tellReview } = createMemberStream({ chats, nameOf: () => 'Ada' })
   save(DESK, { messages: [said('hello')] })
-  await writeMemberStream('p', 'ada', ' ', 'Waking')
-  await writeMemberStream('p', 'ada', 'Reading', 'Working', { runId: 'r1' })
+  const tell = (label: 'Accepted' | 'Passed') =>
+    tellReview('p', reduceMemberWorkCard(null, endedByPerson('ada', label)))
+  await tell('Accepted')
   await chats.editMessages('p', DESK, messages => [...messages, said('and?')])
-  await writeMemberStream('p', 'ada', 'Done.', 'Done', { runId: 'r1', pending: false, final: true })
-  await writeMemberStream('p', 'ada', 'A late word', 'Working', { runId: 'r1' })
-  await writeMemberStream('p', 'ada', 'Again', 'Waking', { runId: 'r2' })
-  expect(shown(DESK)).toEqual(['hello', 'and?', 'Done.', 'Again'])
-  expect(main.saved.get(DESK)?.messages.slice(2)).toMatchObject([
-    { id: 'member_operate_stream_r1', pending: false, meta: { kind: 'member_stream', final: true } },
-    { id: 'member_operate_stream_r2', pending: true, statusLabel: 'Waking' },
-  ])
+  await tell('Passed')
+  expect(shown(DESK)).toEqual(['hello', 'and?', 'Passed.'])
+  expect(main.saved.get(DESK)?.messages.at(-1)).toMatchObject({
+    pending: false,
+    statusLabel: 'Passed',
+    meta: { final: true },
+  })
 })

@@ -1,6 +1,6 @@
 /** How the live message of a run ends when no event will end it any more, as after a reload or a quit. */
+import { endedCardFields } from '../../../lib/members/workCard/endedCard'
 import { isInFlight } from '../../../lib/members/workCard/labels'
-import { memberWorkCardStreamFields } from '../../../lib/members/workCard/streamFields'
 import { reduceMemberWorkCard } from '../../../lib/members/workCard/workCard'
 import type { Message } from '../../../types'
 import type { Workbench } from '../../frame'
@@ -19,9 +19,7 @@ export function finishMemberStreamMessage(message: Message): Message {
   const isLost = !hasEnded(message)
   const card = isLost ? reduceMemberWorkCard(known, { type: 'error', error: LOST }) : known
   const statusLabel = (!isLost && message.statusLabel) || (card?.status === 'done' ? 'Done' : 'Stopped')
-  const text = card?.result || message.text
-  const fields = memberWorkCardStreamFields(card, { pending: false, final: true, statusLabel, text })
-  return { origin: 'task', ...message, ...fields }
+  return { origin: 'task', ...message, ...endedCardFields(card, statusLabel, card?.result || message.text) }
 }
 
 /** Ends the live messages of a chat whose member neither ticks nor loops. While that can't be told, they stay. */

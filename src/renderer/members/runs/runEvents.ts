@@ -1,8 +1,7 @@
 /** What the main process pushes while a member works, carried into its card, its desk and the team's notice. */
 import { oneLine, withoutColourCodes } from '../../../lib/base/text/plainText'
-import { memberLoopWorkCardDecision } from '../../../lib/members/workCard/decisions'
+import { loopCardEvent } from '../../../lib/members/workCard/cardEvents'
 import { memberLoopLineNeedsYou } from '../../../lib/members/workCard/labels'
-import { reduceMemberWorkCard } from '../../../lib/members/workCard/workCard'
 import type { MemberLoopEvent, MemberOperateEvent } from '../../../types'
 import { memberActorId } from '../../teamHub/state/actorId'
 import type { MemberRuns } from '../../teamHub/state/memberRuns'
@@ -31,8 +30,8 @@ export function createRunEvents({ projectIdOf, runs, panel }: RunEventsNeeds) {
     const actorId = memberActorId(projectId, slug)
     const line = displayLine(event.line)
 
-    const decision = memberLoopWorkCardDecision({ ...event, line }, runs.cardOf(projectId, slug))
-    if (decision.apply) runs.applyDecision(projectId, slug, decision)
+    const cardEvent = loopCardEvent({ ...event, line }, runs.cardOf(projectId, slug))
+    if (cardEvent) runs.changeCard(projectId, slug, cardEvent)
 
     if (type === 'started') {
       if (runId) runs.setLoopRunId(actorId, runId)
@@ -75,7 +74,7 @@ export function createRunEvents({ projectIdOf, runs, panel }: RunEventsNeeds) {
     if (type === 'progress' && closedRuns.has(runKey)) return
 
     const ending = type === 'exit' || type === 'error' ? memberExitFinish(event) : undefined
-    const card = reduceMemberWorkCard(runs.cardOf(projectId, slug), {
+    runs.changeCard(projectId, slug, {
       type,
       slug,
       progress,
@@ -84,7 +83,6 @@ export function createRunEvents({ projectIdOf, runs, panel }: RunEventsNeeds) {
       error: type === 'error' ? displayLine(event.line) || 'Tick ended with an error.' : undefined,
       outcome: outcome && { status: outcome.status, label: outcome.statusLabel },
     })
-    runs.setCard(projectId, slug, card)
     runs.mark('operating', actorId, !ending)
 
     // The desk is the main process's to write. The roster has the switch of these, which says whether they run.

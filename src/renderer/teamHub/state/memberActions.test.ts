@@ -14,7 +14,7 @@ async function open(members: Partial<Bridge>) {
   const stream = {
     memberCardsByKey: createStore(() => ({})),
     showWorkCard: vi.fn(),
-    writeMemberStream: vi.fn(),
+    tellReview: vi.fn(),
   }
   const runs = createMemberRuns({ ...window, stream })
   const desks = { openMemberDeskThread: async () => 'desk' }
@@ -60,21 +60,19 @@ test.each([
   expect([(await stopWork(ADA)).ok, isAwake(), notice()]).toEqual([ok, !ok, told])
 })
 
-test('a tick starts once, and one that needs the person closes its run', async () => {
+test('a tick starts once, and one that needs the person says so', async () => {
   const runMemberOperate = vi.fn<Bridge['runMemberOperate']>(async () => ({
     ok: true,
     status: 'needs_user',
     ask: 'Which bed?',
   }))
-  const { runMemberTick, runs, stream, notice } = await open({ runMemberOperate })
-  runs.setLiveRun(ADA, { runId: 'r' } as never)
+  const { runMemberTick, runs, notice } = await open({ runMemberOperate })
   const [, second] = await Promise.all([runMemberTick(ADA), runMemberTick(ADA)])
   expect([second.status, notice()]).toEqual(['already_running', 'Ada needs you: Which bed?'])
   expect(runMemberOperate.mock.calls).toMatchObject([
     ['/garden', 'ada', { maxWallSeconds: 900, confirmAutonomyPolicy: { scope: 'member-operate' } }],
   ])
-  expect(stream.writeMemberStream.mock.lastCall?.[4]).toMatchObject({ runId: 'r', mode: 'replace' })
-  expect(runs.state.getState()).toMatchObject({ closedRuns: new Set(['r', ADA]), operating: new Set() })
+  expect(runs.state.getState().operating).toEqual(new Set())
 })
 
 test.each([
@@ -121,7 +119,7 @@ test('a proposal that the person passes on ends its card, without waking the mem
   const { passMemberReview, stream, notice } = await open({ discardMemberReview, runMemberLoop })
   await passMemberReview(ADA, gate)
   expect(discardMemberReview.mock.calls).toEqual([['/garden', 'ada', { experimentId: 'exp-1' }]])
-  expect(stream.writeMemberStream.mock.lastCall).toContain('Passed.')
+  expect(stream.tellReview.mock.lastCall).toMatchObject(['p', { result: 'Passed.' }])
   expect([notice(), runMemberLoop.mock.calls]).toEqual([
     'Passed. Ada proposes another move at the next wake.',
     [],

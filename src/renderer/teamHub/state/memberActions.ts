@@ -2,12 +2,7 @@
 import type { Bridge } from '../../../../bridge/page'
 import { refuse } from '../../../lib/base/answers'
 import { messageOf } from '../../../lib/base/errors'
-import {
-  memberOperateWaitCardDecision,
-  memberReviewWorkCardDecision,
-  memberSleepWorkCardDecision,
-  type SpokenDecision,
-} from '../../../lib/members/workCard/decisions'
+import { endedByPerson } from '../../../lib/members/workCard/cardEvents'
 import type { TeamHubMemberReviewGate } from '../../../lib/teamHub/model'
 import type {
   MemberOperateResult,
@@ -42,7 +37,7 @@ export interface MemberActionsNeeds {
   panel: TeamPanel
   runs: MemberRuns
   desks: Pick<DeskThreads, 'openMemberDeskThread'>
-  stream: Pick<MemberStream, 'writeMemberStream'>
+  stream: Pick<MemberStream, 'tellReview'>
   openDocument: (path: string) => Promise<void>
   pinModel: (projectId: string, deskId: string) => Promise<void>
 }
@@ -163,14 +158,6 @@ export function createMemberActions({
         return answer
       }
       tell(tickNotice(label, answer))
-      const waiting = memberOperateWaitCardDecision(answer)
-      // The first ending is the last word, and the tick's exit has usually told what it waits for.
-      if (waiting.apply && !runs.cardOf(projectId, slug)?.outcome) {
-        const runId = runs.state.getState().liveRuns[actorId]?.runId
-        for (const runKey of [runId || actorId, actorId]) runs.closeRun(runKey)
-        runs.setLiveRun(actorId)
-        await endStream(member, waiting, runId)
-      }
       await Promise.all([panel.reloadProjectTeam(projectId), panel.reloadTaskProjection(projectId)])
       return answer
     } catch (error) {
@@ -205,7 +192,7 @@ export function createMemberActions({
       tell(text)
       runs.markAsleep(projectId, slug)
       // The main process updates the desk's message.
-      runs.applyDecision(projectId, slug, memberSleepWorkCardDecision({ slug, kind: 'sleep' }))
+      runs.changeCard(projectId, slug, endedByPerson(slug, 'Asleep'))
       runs.recordActivity(actorId, 'Asleep', text, { force: true })
       // Sleep also turns off the switch that keeps a member working.
       if (panel.findMember(projectId, slug)?.alwaysOn.on) await panel.reloadProjectTeam(projectId)
@@ -262,7 +249,7 @@ export function createMemberActions({
       runs.setLoopRunId(actorId)
       runs.markAsleep(projectId, slug)
       // The main process updates the desk's message.
-      runs.applyDecision(projectId, slug, memberSleepWorkCardDecision({ slug, kind: 'always_on_off' }))
+      runs.changeCard(projectId, slug, endedByPerson(slug, 'Stopped'))
       await panel.reloadProjectTeam(projectId)
       runs.markAsleep(projectId, slug)
       tell(`${label} is sleeping.`)
@@ -294,7 +281,7 @@ export function createMemberActions({
       })
       .catch(error => refuse(messageOf(error)))
     if (!answer.ok) return fail(answer.error || `Could not accept ${label} review.`)
-    await endStream(member, memberReviewWorkCardDecision({ slug, kind: 'accept' }))
+    await stream.tellReview(projectId, runs.changeCard(projectId, slug, endedByPerson(slug, 'Accepted')))
     const resumed = resumeAlive && (await wakeMember(actorId, wakeOpts)).ok
     tell(
       resumed
@@ -318,7 +305,7 @@ export function createMemberActions({
       .discardMemberReview(path, memberSlug, { experimentId })
       .catch(error => refuse(messageOf(error)))
     if (!answer.ok) return fail(answer.error || `Could not pass on ${label}'s proposal.`)
-    await endStream(member, memberReviewWorkCardDecision({ slug, kind: 'discard' }))
+    await stream.tellReview(projectId, runs.changeCard(projectId, slug, endedByPerson(slug, 'Passed')))
     tell(`Passed. ${label} proposes another move at the next wake.`)
     await panel.reloadProjectTeam(projectId)
     return answer
@@ -360,19 +347,6 @@ export function createMemberActions({
     const desk = await bridge.readProjectMemberDesk?.(path, slug).catch(() => undefined)
     const today = desk?.logs.find(({ date }) => date === new Date().toLocaleDateString('sv'))
     if (today) await openDocument(today.path).catch(() => {})
-  }
-
-  function endStream({ projectId, slug }: Member, decision: SpokenDecision, runId?: string): Promise<void> {
-    const { text, statusLabel, pending, final } = decision
-    const card = runs.applyDecision(projectId, slug, decision)
-    return stream.writeMemberStream(projectId, slug, text, statusLabel, {
-      pending,
-      final,
-      card,
-      runId,
-      mode: 'replace',
-      force: true,
-    })
   }
 }
 

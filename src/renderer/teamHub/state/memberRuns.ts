@@ -2,8 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { withMember, without, withoutMember } from '../../../lib/base/records'
-import type { WorkCardDecision } from '../../../lib/members/workCard/decisions'
-import { createMemberWorkCard, reduceMemberWorkCard } from '../../../lib/members/workCard/workCard'
+import { type MemberWorkCardEvent, reduceMemberWorkCard } from '../../../lib/members/workCard/workCard'
 import type { MemberWorkCard, ProjectMemberLoopStatus } from '../../../types'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { type MemberStream, memberStreamOf } from '../../members/memberStream'
@@ -142,9 +141,8 @@ export function createMemberRuns({ bridge, projects, panel, stream }: MemberRuns
       state.setState(({ closedRuns }) => ({ closedRuns: withoutMember(closedRuns, runKey) })),
 
     /** Answers the changed card. */
-    applyDecision(projectId: string, slug: string, { cardEvent }: WorkCardDecision): MemberWorkCard {
-      const known = cardOf(projectId, slug)
-      const card = cardEvent ? reduceMemberWorkCard(known, cardEvent) : (known ?? createMemberWorkCard(slug))
+    changeCard(projectId: string, slug: string, event: MemberWorkCardEvent): MemberWorkCard {
+      const card = reduceMemberWorkCard(cardOf(projectId, slug), event)
       setCard(projectId, slug, card)
       return card
     },
