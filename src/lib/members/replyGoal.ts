@@ -5,8 +5,9 @@
 import { messageOf } from '../base/errors'
 import { type Fields, recordOf, textOf } from '../base/json/fields'
 import { oneLine, withoutColourCodes } from '../base/text/plainText'
+import { endingOf } from '../memberRuns/receipt/tickEnding'
 import { withoutEndMarks } from '../memberRuns/story/sentences'
-import { receiptWaitReason, receiptWaitsOnPerson } from '../memberRuns/story/waitReason'
+import { receiptWaitReason } from '../memberRuns/story/waitReason'
 
 export const GOAL_TITLE_MAX = 160
 
@@ -57,7 +58,7 @@ export async function adoptReplyAsGoal({
 
 export function waitsOnEndedGoal(latest: unknown): boolean {
   const receipt = recordOf(latest)
-  return receiptWaitsOnPerson(receipt) && receiptWaitReason(receipt)?.code === 'goal_work_ended'
+  return endingOf(receipt).status === 'waiting' && receiptWaitReason(receipt)?.code === 'goal_work_ended'
 }
 
 /** One safe argument of a command line: a leading dash would read as an option. */

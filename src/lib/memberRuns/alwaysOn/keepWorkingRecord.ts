@@ -1,6 +1,7 @@
 /** What a finished run meant, and what a member who keeps working remembers of its runs. */
 import { finiteNumber, hasText, listOf, recordOf, textOf } from '../../base/json/fields'
 import { cleanText } from '../../members/roster/cleanFields'
+import { endingOf } from '../receipt/tickEnding'
 
 /** Stored as `keepWorking` in the member's row. */
 export type KeepWorkingState = {
@@ -40,19 +41,14 @@ export function keepWorkingStateOf(stored: unknown): KeepWorkingState {
 /** Null for a receipt that says nothing about the work, such as one of a usage limit. */
 export function keepWorkingOutcome(receipt: unknown): KeepWorkingOutcome | null {
   const run = recordOf(receipt)
+  const { code, counts } = endingOf(run)
+  if (code === 'nothing_changed') return NO_USEFUL_CHANGE
+  if (!counts) return null
   const status = cleanText(run.status).toLowerCase()
-  const is = (...statuses: string[]) => statuses.includes(status)
+  if (counts === 'progress') return { kind: counts, reason: status }
   const said = recordOf(run.early_exit).reason || run.ask || run.reason || run.stop || run.pause_reason
-  const reason = cleanText(said || status || 'waiting')
-
-  if (run.blocked_on_human === true || run.needs_user === true || is('blocked_on_human', 'needs_user'))
-    return { kind: 'needs_you', reason }
-  if (is('operated', 'completed') && run.useful_change === false) return NO_USEFUL_CHANGE
-  // The next run picks up the work of one that ran out of time.
-  if (is('completed', 'operated', 'timed_out', 'live_proof')) return { kind: 'progress', reason: status }
-  if (is('stopped', 'paused')) return { kind: 'stopped', reason }
-  if (is('failed')) return { kind: 'no_progress', reason, failed: true }
-  return is('blocked', 'idle', 'skipped') ? { kind: 'no_progress', reason } : null
+  const reason = cleanText(said || status)
+  return counts === 'failed' ? { kind: 'no_progress', reason, failed: true } : { kind: counts, reason }
 }
 
 /** A run that leaves everything as the last one did is no progress, whatever it calls itself. */

@@ -6,6 +6,7 @@ import { basename, relative, resolve } from 'node:path'
 import type { GitDrift } from '../drift/gitDrift'
 import type { RepoSync } from '../drift/repoSync'
 import type { AgentRecord } from './agentRecord'
+import type { TickEnding } from './tickEnding'
 
 export const OPERATE_SCHEMA = 'nuvro.member_operate.v1'
 
@@ -25,6 +26,8 @@ export interface OperatePayload {
   ok: boolean
   status: OperateStatus
   reason: string
+  /** What the two come to. */
+  ending: TickEnding
   receipt_path: string
   started_at: string
   finished_at: string

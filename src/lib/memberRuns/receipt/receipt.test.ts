@@ -20,6 +20,7 @@ function receipts(feedTool?: string, env: NodeJS.ProcessEnv = {}) {
           ok: true,
           status: 'needs_user',
           reason: 'why',
+          ending: 'needs_person',
         },
         ...{ receipt_path: join(root, 'r.json'), started_at: '', finished_at: '2026-03-04T23:59:30.000Z' },
         ...fields,

@@ -1,4 +1,4 @@
-import { type Fields, firstText, textOf } from '../../base/json/fields'
+import { type Fields, firstText } from '../../base/json/fields'
 import { collapseSpaces } from '../../base/text/plainText'
 
 /** Why a member waits, in words for the person. What members say of it is often written for engineers. */
@@ -62,11 +62,6 @@ export function plainWaitClause(wait: PlainWaitReason | undefined, who = 'it'): 
   const whose = who === 'it' ? 'its' : `${who}'s`
   return wait.subject ? `${whose} ${wait.subject} ${wait.reason}` : `${who} ${wait.reason}`
 }
-
-export const receiptWaitsOnPerson = ({ needs_user, blocked_on_human, status }: Fields): boolean =>
-  needs_user === true ||
-  blocked_on_human === true ||
-  /^(?:needs_user|blocked_on_human)$/i.test(textOf(status))
 
 export const receiptAsk = (receipt: Fields): string => firstText(receipt, ['ask', 'human_ask'])
 

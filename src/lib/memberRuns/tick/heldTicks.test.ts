@@ -104,7 +104,7 @@ test.each([
 test('with spending off no engine starts, and one that cannot start costs nothing', async () => {
   const { tick, project, state } = await ticksAtWork()
   project.write({ '.nuvro/state/member-loops.json': '{ "members": { "ada": { "dailyCapUsd": 0 } } }' })
-  expect(await tick(...EXECUTE)).toMatchObject({ exit: 0, status: 'budget_hold', agent_started: false })
+  expect(await tick(...EXECUTE)).toMatchObject({ exit: 0, ending: 'no_money', agent_started: false })
   expect(state('spend')).toBeUndefined()
 
   project.write({ '.nuvro/state/member-loops.json': '{}' })

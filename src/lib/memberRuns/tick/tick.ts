@@ -6,6 +6,7 @@ import type { ActiveWorker } from '../lanes'
 import type { HandoffRequest } from '../lanes/handoffRequest'
 import type { OperateLease } from '../lease/operateLease'
 import { OPERATE_SCHEMA, type OperatePayload, relativeRepoPath } from '../receipt/payload'
+import { endingOf } from '../receipt/tickEnding'
 import type { ScoreStep } from '../score/scoreStep'
 import type { RunNuvro } from '../wake/runNuvro'
 import type { FinishFirst } from './command/interruption'
@@ -50,8 +51,8 @@ export interface TickEnd {
 
 type Outcome = Pick<OperatePayload, 'ok' | 'status' | 'reason'> & Partial<OperatePayload>
 
-export const endTick = (tick: Tick, outcome: Outcome, lines: TickEnd['lines'] = []): TickEnd => ({
-  payload: {
+export const endTick = (tick: Tick, outcome: Outcome, lines: TickEnd['lines'] = []): TickEnd => {
+  const payload = {
     schema: OPERATE_SCHEMA,
     member: tick.member,
     mode: tick.mode,
@@ -59,9 +60,9 @@ export const endTick = (tick: Tick, outcome: Outcome, lines: TickEnd['lines'] = 
     receipt_path: tick.receiptPath,
     ...outcome,
     finished_at: outcome.finished_at ?? new Date().toISOString(),
-  },
-  lines,
-})
+  } as const
+  return { payload: { ...payload, ending: endingOf(payload).code }, lines }
+}
 
 export const tellPhase = ({ activity }: Tick, text: string): void =>
   emitMemberOperateProgress({ kind: 'phase', text }, activity)

@@ -22,6 +22,7 @@ test("work lands on the member's branch, is told everywhere, and leaves the shar
   expect(done).toMatchObject({
     exit: 0,
     status: 'operated',
+    ending: 'changed',
     useful_change: true,
     run_progress: { real_change: true },
   })
@@ -97,6 +98,7 @@ test("a second tick is skipped, and the person's Stop ends the first and keeps i
     exit: 0,
     status: 'stopped',
     reason: 'operator_stopped',
+    ending: 'stopped',
     useful_change: false,
   })
   expect(project.run('show', `${ADA_BRANCH}:a.md`)).toBe('roses')
@@ -106,7 +108,7 @@ test('a Stop that comes before the engine keeps it from starting', async () => {
   const { tick, tool, state } = await ticksAtWork()
   tool(`touch ${Object.keys(STOP)}; echo '{"decision":"tick"}'`)
   expect(await tick(...EXECUTE)).toMatchObject({
-    reason: 'operator_stopped',
+    ending: 'asleep',
     execution_worktree: { cleanup: { removed: true } },
   })
   expect(state('spend')).toBeUndefined()

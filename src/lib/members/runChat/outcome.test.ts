@@ -129,6 +129,11 @@ test.each([
   ],
   [{ useful_change: true, summary: 'Finished: the pump runs!' }, 'Done', 'Done. The pump runs.'],
   [
+    { keep_working: true, preferred_engine_hold: { engine: 'nuvro' }, useful_change: true },
+    'Done',
+    'Done. Finished a piece of work.',
+  ],
+  [
     { useful_change: true, summary: 'Merged it', next_step: 'TRQ-1: the pump.' },
     'Done',
     'Done. Finished a piece of work on the pump.',

@@ -1,24 +1,18 @@
 /** How a run ended, in a sentence that is true: "Done" is said only of a run that changed something durable. */
-import { tellsOfMissingProgram } from '../../base/errors'
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { fileNameOf } from '../../base/text/fileName'
 import { pluralize } from '../../base/text/pluralize'
 import { plainStartFailure } from '../../chat/startFailure'
-import { engineWorked, isBudgetStop } from '../../memberRuns/receipt/tickReceipt'
+import { endingOf, type TickEnding } from '../../memberRuns/receipt/tickEnding'
 import { safeWorkPhrase } from '../../memberRuns/story/safeWorkPhrase'
 import { joinSentences, withoutEndMarks, withoutTaskReference } from '../../memberRuns/story/sentences'
-import {
-  plainWaitClause,
-  receiptAsk,
-  receiptWaitReason,
-  receiptWaitsOnPerson,
-} from '../../memberRuns/story/waitReason'
+import { plainWaitClause, receiptAsk, receiptWaitReason } from '../../memberRuns/story/waitReason'
 import { howToIsolate, whyNotIsolated } from '../../memberRuns/worktree/isolationFailure'
-import { engineLabel, modelSelectionOutcome, rejectedMemberModel, usageLimitHit } from '../brain/engineHolds'
+import { engineLabel, modelSelectionOutcome, rejectedMemberModel } from '../brain/engineHolds'
 import { MEMBER_RUN_OUTCOME_LABELS } from '../workCard/labels'
 import { whyOnCredits } from './creditFallback'
-import { asleepText, compact, plainReason, sentence } from './runText'
+import { asleepText, plainReason, sentence } from './runText'
 
 /** A run that ends this soon has done no work, whatever its exit code. */
 export const INSTANT_EXIT_MS = 1000
@@ -54,19 +48,6 @@ export interface RunEnd {
   /** Of many ticks, each of which the desk tells by itself. */
   isLoop?: boolean
 }
-
-const SIGNED_OUT = /^(?:error: )?not (?:logged|signed) in\b|please run \/?(?:\w+ )?login/im
-
-const HELD_STATUSES = ['idle', 'skipped', 'waiting', 'wait', 'deferred', 'budget_hold']
-
-const HOLD_CAUSES: [reason: RegExp, cause: string][] = [
-  [/^member_already_running$/, 'it is already working on something'],
-  [/^switched_on_by_another$/, 'it would use your Nuvro credits, and you haven’t switched it on yourself'],
-  [/^budget_exceeded$/, 'its daily spend limit is reached'],
-  [/^accounting_/, 'its spending could not be checked'],
-  [/^rate_limit$/, 'its engine is at a usage limit'],
-  [/_transport_outage$/, 'its engine could not be reached'],
-]
 
 export function memberRunFinalOutcome(end: RunEnd): MemberRunOutcome {
   if (end.stoppedByPerson)
@@ -107,49 +88,41 @@ function exitOutcome({ code, signal, durationMs, errorLine = '', errorFix }: Run
   return outcome('failed', text, { failedToStart, failureReason: errorLine.slice(0, 200) })
 }
 
-/** The first rule that applies decides. */
-function receiptOutcome(receipt: Fields, errorLine = ''): MemberRunOutcome {
-  const status = textOf(receipt.status).toLowerCase()
-  const lostModel = modelLostUnattended(receipt)
-  if (lostModel)
-    return outcome('failed', `${lostModel} is unavailable.`, { statusLabel: 'Model unavailable' })
-  const rejectedModel = rejectedMemberModel(receipt)
-  if (rejectedModel) return modelSelectionOutcome(rejectedModel)
-  if (receiptWaitsOnPerson(receipt)) return waiting(receipt)
-  if (receipt.reason === 'operator_stopped' && !engineWorked(receipt))
-    return outcome('stopped', asleepText(textOf(receipt.member)), { heldBecause: 'they were put to sleep' })
-  if (status === 'stopped' || receipt.reason === 'operator_stopped')
-    return outcome('stopped', 'Stopped before finishing.')
-  if (usageLimitHit(receipt)) return outOfUsage(receipt)
-  if (status === 'timed_out' && isBudgetStop(receipt.reason))
-    return outcome('failed', 'Used up what was left for today. The next run picks up from here.', {
-      statusLabel: 'Spend limit reached',
-    })
-  if (status === 'timed_out')
-    return outcome('failed', 'Ran out of time before finishing. The next run picks up from here.', {
-      statusLabel: 'Ran out of time',
-    })
-  if (receipt.ok === false || status === 'failed' || status === 'blocked')
-    return failed(receipt, errorLine || status)
-  if (HELD_STATUSES.includes(status)) return held(firstText(receipt, ['blocked_reason', 'reason']) || status)
-  return receipt.useful_change === true ? done(receipt) : unchanged(receipt)
+const TEXTS: Partial<Record<TickEnding, (receipt: Fields) => string>> = {
+  changed: done,
+  asleep: ({ member }) => asleepText(textOf(member)),
+  stopped: () => 'Stopped before finishing.',
+  out_of_time: () => 'Ran out of time before finishing. The next run picks up from here.',
+  out_of_money: () => 'Used up what was left for today. The next run picks up from here.',
+  out_of_usage: outOfUsage,
+  rate_limited: outOfUsage,
+  model_lost: ({ rejected_model, agent }) =>
+    `${textOf(recordOf(rejected_model).model) || firstText(recordOf(agent), ['model', 'engine']) || 'The model'} is unavailable.`,
+  signed_out: ({ agent }) =>
+    `${engineLabel(recordOf(agent).engine)} is signed out. Sign in again in Settings, under Engines.`,
+  not_installed: ({ agent }) =>
+    `${engineLabel(recordOf(agent).engine)} isn’t on this computer. Install it in Settings, under Engines, or choose another engine.`,
 }
 
-/** Nobody is there to choose another model, so such a run fails instead of waiting. */
-function modelLostUnattended(receipt: Fields): string {
-  const { keep_working, brain, rejected_model, needs_user, preferred_engine_hold, agent } = receipt
-  if (keep_working !== true || recordOf(brain).model_source === 'nuvro_credit_fallback') return ''
-  if (!(rejected_model && needs_user !== true) && !preferred_engine_hold) return ''
-  return (
-    textOf(recordOf(rejected_model).model) || firstText(recordOf(agent), ['model', 'engine']) || 'The model'
-  )
+function receiptOutcome(receipt: Fields, errorLine?: string): MemberRunOutcome {
+  const { code, status, label, held } = endingOf(receipt)
+  if (code === 'model_refused') return modelSelectionOutcome(rejectedMemberModel(receipt)!)
+  if (status === 'waiting') return waiting(receipt)
+  // What the tick says itself knows more than its code: of a broken file, or of what the wake waits for.
+  const said = textOf(receipt.blocked_reason) || (code === 'waits' ? textOf(receipt.reason) : '')
+  const heldBecause = held && (plainReason(said) || held)
+  const text =
+    TEXTS[code]?.(receipt) ??
+    (heldBecause && nothingChanged(heldBecause)) ??
+    (status === 'failed' ? failed(receipt, errorLine) : unchanged(receipt))
+  return outcome(status, text, { ...(label && { statusLabel: label }), heldBecause })
 }
 
 function waiting(receipt: Fields): MemberRunOutcome {
   const wait = receiptWaitReason(receipt)
   const waitingOn =
     plainWaitClause(wait) ||
-    plainReason(compact(receiptAsk(receipt), 220) || textOf(receipt.reason)) ||
+    plainReason(receiptAsk(receipt) || textOf(receipt.reason)) ||
     'it needs your answer before going on'
   return outcome('waiting', joinSentences(`Waiting on you: ${waitingOn}.`, wait?.fix), {
     waitingOn,
@@ -159,74 +132,50 @@ function waiting(receipt: Fields): MemberRunOutcome {
   })
 }
 
-function outOfUsage(receipt: Fields): MemberRunOutcome {
+function outOfUsage(receipt: Fields): string {
   const { agent, keep_working } = receipt
   const { engine, model } = recordOf(agent)
   const next =
     keep_working === true && engine !== 'nuvro'
       ? 'The next check can use Nuvro Fast.'
       : 'It can try again after the limit resets.'
-  const text = `${engineLabel(engine, model)} is out of usage. ${changeUntilThen(receipt)} ${next}`
-  return outcome('failed', text, { statusLabel: 'Out of usage' })
+  return `${engineLabel(engine, model)} is out of usage. ${changeUntilThen(receipt)} ${next}`
 }
 
-function failed(receipt: Fields, lastResort: string): MemberRunOutcome {
-  const { blocked_reason, early_exit, reason, agent } = receipt
-  const { engine, error, output } = recordOf(agent)
-  if (SIGNED_OUT.test(`${textOf(error)}\n${textOf(output)}`))
-    return outcome(
-      'failed',
-      `${engineLabel(engine)} is signed out. Sign in again in Settings, under Engines.`,
-      {
-        statusLabel: 'Signed out',
-      },
-    )
-  if (tellsOfMissingProgram(textOf(error)))
-    return outcome(
-      'failed',
-      `${engineLabel(engine)} isn’t on this computer. Install it in Settings, under Engines, or choose another engine.`,
-      { statusLabel: 'Not installed' },
-    )
+function failed(receipt: Fields, errorLine = ''): string {
+  const { blocked_reason, early_exit, reason, agent, status } = receipt
   if (!blocked_reason && /^(?:exited |agent_exit_)\d+$/.test(textOf(reason)))
-    return outcome(
-      'failed',
-      joinSentences('The engine stopped before reporting a result.', receiptChangeLine(receipt)),
-    )
-  const notIsolated = whyNotIsolated(receipt)
-  const told = [notIsolated, blocked_reason, recordOf(early_exit).reason, reason, recordOf(agent).error]
-    .map(textOf)
-    .find(Boolean)
-  const why = plainReason(told ?? lastResort)
-  return outcome(
-    'failed',
-    joinSentences(why ? `Failed: ${why}.` : 'Failed.', changeUntilThen(receipt), howToIsolate(receipt)),
-  )
+    return joinSentences('The engine stopped before reporting a result.', receiptChangeLine(receipt))
+  const causes = [
+    blocked_reason,
+    recordOf(early_exit).reason,
+    reason,
+    recordOf(agent).error,
+    errorLine,
+    status,
+  ]
+  const why = plainReason(whyNotIsolated(receipt) || causes.map(textOf).find(Boolean) || '')
+  return joinSentences(why ? `Failed: ${why}.` : 'Failed.', changeUntilThen(receipt), howToIsolate(receipt))
 }
 
 /** An engine that fails at the end has kept what it committed before. */
 const changeUntilThen = (receipt: Fields) => receiptChangeLine(receipt) || 'Nothing changed.'
 
-function held(reason: string): MemberRunOutcome {
-  const cause = HOLD_CAUSES.find(([when]) => when.test(reason))?.[1]
-  const heldBecause = cause ?? (plainReason(reason) || 'there was nothing ready to work on')
-  return outcome('nothing', nothingChanged(heldBecause), { heldBecause })
-}
-
-function done(receipt: Fields): MemberRunOutcome {
+function done(receipt: Fields): string {
   const summary = safeWorkPhrase(recordOf(receipt.reflection).summary || receipt.summary, 240)
   const target = targetOf(receipt)
   const lead =
     receiptChangeLine(receipt) ||
     sentence(summary.replace(/^finished\b:?\s*/i, ''), 240) ||
     (target ? `Finished a piece of work on ${target}.` : 'Finished a piece of work.')
-  return outcome('done', `Done. ${lead}`)
+  return `Done. ${lead}`
 }
 
-function unchanged(receipt: Fields): MemberRunOutcome {
+function unchanged(receipt: Fields): string {
   const target = targetOf(receipt)
   const why = `${target ? `the work on ${target}` : 'it'} produced no saved change and no task update`
   const nextTry = safeTitle(recordOf(receipt.target_backoff).rotated_to) || 'a different angle'
-  return outcome('nothing', `${nothingChanged(why)} Next run tries ${nextTry}.`)
+  return `${nothingChanged(why)} Next run tries ${nextTry}.`
 }
 
 const FILES_NAMED = 3

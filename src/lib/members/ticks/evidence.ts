@@ -1,6 +1,7 @@
 /** What in a receipt proves that work was done, and how the same receipt is known again. Counters prove nothing. */
 import { type Fields, firstText, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { endingOf } from '../../memberRuns/receipt/tickEnding'
 import { isOperateReceipt } from '../../memberRuns/receipt/tickReceipt'
 
 export interface WorkEvidence {
@@ -9,7 +10,6 @@ export interface WorkEvidence {
   value: Fields
 }
 
-const NO_WORK = ['idle', 'no_op', 'noop', 'skipped', 'wait', 'waiting']
 const BRANCHES = ['action', 'executionResult', 'execution_result', 'result', 'tick']
 const PRODUCTS = [
   ...['receipt_path', 'receiptPath', 'missionId', 'mission_id', 'taskId', 'task_id'],
@@ -17,11 +17,6 @@ const PRODUCTS = [
 ]
 
 export const ASK_FIELDS = ['ask', 'human_ask', 'humanAsk']
-
-export const statusOf = (record: Fields): string =>
-  firstText(record, ['status', 'state']).trim().toLowerCase()
-
-export const saysNoWork = (record: Fields): boolean => NO_WORK.includes(statusOf(record))
 
 export function memberTickWorkEvidence(receipt: unknown): WorkEvidence | null {
   if (!isRecord(receipt)) return null
@@ -63,4 +58,4 @@ export function memberTickReceiptFingerprint(found: unknown): string {
 }
 
 const looksProduced = (result: Fields) =>
-  !saysNoWork(result) && (typeof result.ok === 'boolean' || PRODUCTS.some(name => result[name]))
+  !endingOf(result).held && (typeof result.ok === 'boolean' || PRODUCTS.some(name => result[name]))

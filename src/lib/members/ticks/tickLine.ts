@@ -2,12 +2,13 @@
  * The one line that a run gets in the desk when nobody watched it: what was finished, that it stopped, or that it needs
  * the person's call. A run with nothing new to say gets none.
  */
-import { type Fields, numberOf, recordOf, textOf } from '../../base/json/fields'
+import { type Fields, firstText, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { compactPlainText } from '../../base/text/plainText'
+import { endingOf } from '../../memberRuns/receipt/tickEnding'
 import { safeWorkPhrase } from '../../memberRuns/story/safeWorkPhrase'
 import { withoutEndMarks } from '../../memberRuns/story/sentences'
-import { ASK_FIELDS, memberTickWorkEvidence, saysNoWork, statusOf } from './evidence'
+import { ASK_FIELDS, memberTickWorkEvidence } from './evidence'
 import { isSameText, type RecentTick, repeatKey } from './repeats'
 
 export interface MemberTickChatLine extends RecentTick {
@@ -27,8 +28,6 @@ interface Blocker {
   needsPerson: boolean
 }
 
-const NEEDS_PERSON = /needs[ _-]?(?:you|user)|blocked[ _-]?on[ _-]?human/
-const WENT_WRONG = /blocked|failed|timed[ _-]?out|error/
 const CONTENT_FREE = [
   /^(?:finished another piece of work on|worked on|lined up the next piece of work on)\b/i,
   /^checked on\b.*\bnothing new\b/i,
@@ -38,7 +37,7 @@ const CONTENT_FREE = [
 export function memberTickChatMessage(found: unknown, told: ToldTicks = {}): MemberTickChatLine | null {
   const receipt = recordOf(found)
   const work = memberTickWorkEvidence(receipt)?.value
-  if (!work || saysNoWork(receipt) || saysNoWork(work)) return null
+  if (!work || endingOf(receipt).held || endingOf(work).held) return null
   const blocker = blockerOf(receipt, work)
   return blocker ? blockedLine(blocker, told) : workedLine(receipt, work, told)
 }
@@ -51,18 +50,17 @@ export function isContentFreeTickLine(text: string): boolean {
 
 function blockerOf(receipt: Fields, work: Fields): Blocker | null {
   const agent = recordOf(receipt.agent)
-  const [status, workStatus] = [statusOf(receipt), statusOf(work)]
-  const ask = ASK_FIELDS.map(name => compactPlainText(textOf(receipt[name]), 240)).find(Boolean)
-  const needsPerson =
-    receipt.needs_user === true || receipt.needsUser === true || !!ask || NEEDS_PERSON.test(status)
-  const wentWrong =
-    [receipt, agent, work].some(({ ok }) => ok === false) || WENT_WRONG.test(`${status} ${workStatus}`)
+  const { status, label } = endingOf(receipt)
+  const ask = firstText(receipt, ASK_FIELDS).trim()
+  const needsPerson = status === 'waiting' || ask !== ''
+  const wentWrong = [status, endingOf(work).status].some(told => told === 'failed' || told === 'stopped')
   if (!needsPerson && !wentWrong) return null
 
   const reasons = [
-    ...[ask, receipt.blocked_reason, receipt.blockedReason, receipt.blocker, receipt.reason],
+    ...[ask, label, receipt.blocked_reason, receipt.blockedReason, receipt.blocker, receipt.reason],
     ...[recordOf(receipt.early_exit).reason, recordOf(receipt.earlyExit).reason],
-    ...[work.reason, work.error, receipt.error, agent.error, status, /[a-z]/.test(workStatus) && workStatus],
+    ...[work.reason, work.error, receipt.error, agent.error],
+    ...[receipt, work].map(record => firstText(record, ['status', 'state'])),
   ]
   return { needsPerson, reason: reasons.map(plainReason).find(Boolean) ?? 'The tick could not finish' }
 }

@@ -24,6 +24,8 @@ test.each([
   [{ summary: 'Changed 3 files', files_changed: 7 }, undefined],
   [{ summary: 'Checked on billing; nothing new to change yet' }, undefined],
   [{ status: 'skipped', summary: 'Fixed the pump' }, undefined],
+  // The latest file still has the engine and the change of the run before.
+  [{ ending: 'asleep', status: 'stopped', useful_change: true, summary: 'Stopped early' }, undefined],
   [{ agent: null, executed: 1, receipt_path: 'x', summary: 'Fixed the pump' }, undefined],
 ])('the receipt %j reads %j', (fields, text) => {
   expect(memberTickChatMessage(ran(fields))?.text).toBe(text)
