@@ -4,10 +4,11 @@
  */
 import { randomUUID } from 'node:crypto'
 import { dirname } from 'node:path'
-import type { MemberOperateProgress } from '../../../types'
+import type { MemberOperateEvent, MemberOperateProgress } from '../../../types'
 import { codeOf } from '../../base/errors'
 import { type Fields, firstText, recordOf, textOf } from '../../base/json/fields'
 import { compactCommandOutput } from '../../base/text/compactCommandOutput'
+import { memberRunFinalOutcome } from '../../members/runChat/outcome'
 import { mkdirSync, writeFileAtomicSync } from '../../projects/ownFiles'
 import { memberLoopFilePath } from '../loopFiles'
 
@@ -36,6 +37,8 @@ export interface ActivitySnapshot {
   updatedAt: string
   finishedAt: string | null
   status: 'running' | 'completed' | 'failed' | 'stopped' | 'waiting'
+  /** Once it has finished: what its card says. */
+  outcome?: MemberOperateEvent['outcome']
   engine: string | null
   model: string | null
   worktreePath: string | null
@@ -110,6 +113,7 @@ export function createMemberActivity({ root, member, engine, model, receiptPath,
     const text = textOf(recordOf(payload.agent).output).slice(-1200) || firstText(payload, ['ask', 'reason'])
     progress({ kind: status === 'waiting' ? 'waiting' : 'text', text })
     snapshot.status = status
+    snapshot.outcome = memberRunFinalOutcome({ receipt, durationMs: 0 })
     snapshot.finishedAt = snapshot.updatedAt = textOf(payload.finished_at) || now()
     snapshot.receiptPath = textOf(payload.receipt_path) || receiptPath
     flush()

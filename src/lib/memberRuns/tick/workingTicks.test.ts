@@ -39,7 +39,11 @@ test("work lands on the member's branch, is told everywhere, and leaves the shar
   expect(JSON.parse(read('nuvro/team/runs.jsonl'))).toMatchObject({ outcome: 'landed', useful: true })
   expect(read('nuvro/team/ada/feedback.md')).toBe('- [ ] nothing queued\n- [x] Dig\n  - [x] Plant\n')
   expect(done.external_tuskel_post).toMatchObject({ attempted: true, reason: 'cli_missing' })
-  expect([state('spend').runs, state('activity').status, state('lock')]).toEqual([1, 'completed', undefined])
+  expect([state('spend').runs, state('activity').outcome.statusLabel, state('lock')]).toEqual([
+    1,
+    'Done',
+    undefined,
+  ])
 
   engine('true')
   expect(await tick(...EXECUTE)).toMatchObject({

@@ -1,6 +1,6 @@
 /** The file in which a tick tells its steps, read as the events that a tick of this window would have pushed. */
-import { finiteNumber, listOf, recordOf, textOf, trimmedTextOf } from '../../../lib/base/json/fields'
-import type { MemberOperateProgress } from '../../../types'
+import { finiteNumber, hasText, listOf, recordOf, textOf, trimmedTextOf } from '../../../lib/base/json/fields'
+import type { MemberOperateEvent, MemberOperateProgress } from '../../../types'
 
 const STATUSES = ['running', 'completed', 'failed', 'stopped', 'waiting'] as const
 const KINDS = ['phase', 'tool', 'text', 'waiting']
@@ -24,6 +24,7 @@ export function parseMemberActivitySnapshot(value: unknown) {
     updatedAt: textOf(fields.updatedAt),
     finishedAt: textOf(fields.finishedAt) || undefined,
     status: STATUSES.find(known => known === fields.status) ?? 'running',
+    outcome: outcomeOf(fields.outcome),
     droppedCount: Math.max(0, Math.floor(finiteNumber(fields.droppedCount) ?? 0)),
     events: listOf(fields.events)
       .flatMap(stepOf)
@@ -31,6 +32,11 @@ export function parseMemberActivitySnapshot(value: unknown) {
       .filter((step, place, all) => step.id !== all[place - 1]?.id)
       .slice(-MOST_EVENTS),
   }
+}
+
+function outcomeOf(value: unknown): MemberOperateEvent['outcome'] {
+  const { status, statusLabel, text } = recordOf(value)
+  return hasText(text) ? { status: textOf(status), statusLabel: textOf(statusLabel), text } : undefined
 }
 
 export function memberLoopProgressEvent(

@@ -23,7 +23,7 @@ export function createActivityFollower(
     const { content = '' } = await readFile(file).catch(() => ({ content: '' }))
     const snapshot = parseMemberActivitySnapshot(jsonOf(content))
     if (!snapshot) return
-    const { runId, status, events, updatedAt } = snapshot
+    const { runId, status, events, updatedAt, outcome } = snapshot
     const run = { projectPath, slug, runId, keepWorking: true }
     const isLive = status === 'running' && Date.now() - Date.parse(updatedAt) < SILENT_AFTER_MS
     const known = followed.get(file)
@@ -36,7 +36,7 @@ export function createActivityFollower(
     }
     if (isLive) return void followed.set(file, { runId, lastId: events.at(-1)?.id ?? 0 })
     followed.delete(file)
-    onEvent({ ...run, type: 'exit', code: status === 'completed' || status === 'waiting' ? 0 : 1 })
+    onEvent({ ...run, type: 'exit', code: status === 'completed' || status === 'waiting' ? 0 : 1, outcome })
   }
 
   return { look, isFollowing: (projectPath: string, slug: string) => followed.has(fileOf(projectPath, slug)) }

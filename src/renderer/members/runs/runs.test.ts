@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { teamWindow } from '../../../../test/page/teamWindow'
+import { memberRunFinalOutcome } from '../../../lib/members/runChat/outcome'
 import type { MemberLoopEvent, MemberOperateEvent } from '../../../types'
 import { createMemberRuns } from '../../teamHub/state/memberRuns'
 import { createMemberStream } from '../memberStream'
@@ -98,9 +99,11 @@ test('a tick that another process runs shows each of its steps once, and leaves 
   file = snapshot('running', steps.slice(0, 2))
   await look('/garden', 'ada')
   expect(known().operating.has(ADA)).toBe(true)
-  file = snapshot('completed', steps)
+  const outcome = memberRunFinalOutcome({ receipt: { needs_user: true, ask: 'Which bed?' }, durationMs: 0 })
+  file = { ...snapshot('completed', steps), outcome }
   await look('/garden', 'ada')
-  expect(card()).toMatchObject({ status: 'done', goal: 'Beans', tools: ['Edit a.ts', 'Read a.ts'] })
+  expect(card()).toMatchObject({ goal: 'Beans', tools: ['Edit a.ts', 'Read a.ts'] })
+  expect(card()?.outcome?.label).toBe('Waiting on you')
   expect(known().operating.size).toBe(0)
 })
 
