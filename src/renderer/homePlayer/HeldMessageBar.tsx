@@ -26,7 +26,8 @@ export function HeldMessageBar({ message }: { message: HeldMessage }) {
   /** If the chat has been moved to the local model meanwhile, this must not move it back. */
   function sendAnyway(): Promise<string> {
     const isLocal = staysOnDevice(workbench.chats.state.getState(), message.threadId)
-    return sendUnchecked(workbench, isLocal ? { ...message, options: {} } : message)
+    const { asTask } = message.options
+    return sendUnchecked(workbench, isLocal ? { ...message, options: { asTask } } : message)
   }
 
   async function askOlni(): Promise<void> {

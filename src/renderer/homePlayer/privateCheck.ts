@@ -13,13 +13,18 @@ export function takeUncheckedMessage(
   workbench: Workbench,
   message: OutgoingMessage,
 ): Promise<string> | undefined {
+  const { threadId, options } = message
+  const backend = options.targetBackend ?? workbench.chats.state.getState().backendByThread[threadId]
+  return backend === 'home' ? undefined : readFirst(workbench, message)
+}
+
+/** For words that leave their chat. Undefined if they may go now; else they are sent again once they have been read. */
+export function readFirst(workbench: Workbench, message: OutgoingMessage): Promise<string> | undefined {
   const { text, threadId, options } = message
-  const { contextByThread, backendByThread } = workbench.chats.state.getState()
-  const teamMember = contextByThread[threadId]?.teamMember
+  const teamMember = workbench.chats.state.getState().contextByThread[threadId]?.teamMember
   const isChecked =
     options.isFromComposer &&
     teamMember &&
-    (options.targetBackend ?? backendByThread[threadId]) !== 'home' &&
     text.trim() &&
     homeStatusOf(workbench).state.getState().status?.state === 'ready'
   return isChecked ? checkThenSend(workbench, message, teamMember) : undefined

@@ -4,6 +4,7 @@ import { createChats } from '../chat/model/createChats'
 import { insertStoppedTaskUpdates } from '../chat/thread/stoppedTasks'
 import { taskWorkRows } from '../members/work/workRows'
 import { taskChatHooks } from './chatHooks'
+import type { RoomOrdersNeeds } from './linkedTasks/roomOrders'
 
 const address = { projectPath: '/p', taskId: 'a1' }
 
@@ -24,7 +25,9 @@ async function roomWithTask() {
   }
   const chats = createChats({ ...usual, hooks: () => [hooks] })
   const onTasksChanged = vi.fn()
-  const hooks = taskChatHooks({ bridge, chats, projects: { find: () => ({ path: '/p' }) } }, onTasksChanged)
+  const readFirst = vi.fn<RoomOrdersNeeds['readFirst']>()
+  const projects = { find: () => ({ path: '/p' }) }
+  const hooks = taskChatHooks({ bridge, chats, projects, readFirst }, onTasksChanged)
   onTestFinished(chats.close)
   await chats.loadThreads('p')
   const room = chats.newThread('p', { teamMember: 'ada' })
@@ -38,7 +41,7 @@ async function roomWithTask() {
   await Promise.all([say('We need beans'), reply(0, 'Task created: TRQ-1')])
   await vi.waitUntil(ledger)
   const texts = () => main.saved.get(room)?.messages.map(({ text }) => text)
-  return { main, bridge, chats, room, task, say, reply, ledger, texts, onTasksChanged }
+  return { main, bridge, chats, room, task, say, reply, ledger, texts, onTasksChanged, readFirst }
 }
 
 test('a room’s task is started once, steered, noted on and asked about, all without the member', async () => {
@@ -122,6 +125,13 @@ test('words sent as a task become the one that "start it" means, and a refusal l
   expect(main.turns[1]?.message).toMatch(
     /^Water the figs\n\nAsked in the chat: - Water the figs\nTwice\nAttached: \/p\/figs\.txt\n.*\n\nstart it$/,
   )
+})
+
+test('private words for a task stay on the computer', async () => {
+  const { bridge, say, readFirst } = await roomWithTask()
+  readFirst.mockResolvedValue('')
+  expect(await say('add my dentist bill for that task')).toBe('')
+  expect(bridge.noteTask).not.toHaveBeenCalled()
 })
 
 test.each([

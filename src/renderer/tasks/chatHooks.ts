@@ -2,10 +2,13 @@
 import { isOrderAfterAll } from '../../lib/teamHub/commander/context/inlinePrompt'
 import type { ChatHooks } from '../chat/model'
 import { engineDisplayLabel } from '../engines/engineNames'
-import { type RoomNeeds, roomOf } from './linkedTasks/room'
-import { createRoomOrders } from './linkedTasks/roomOrders'
+import { roomOf } from './linkedTasks/room'
+import { createRoomOrders, type RoomOrdersNeeds } from './linkedTasks/roomOrders'
 
-export function taskChatHooks(needs: RoomNeeds, onTasksChanged: (projectId: string) => void): ChatHooks {
+export function taskChatHooks(
+  needs: RoomOrdersNeeds,
+  onTasksChanged: (projectId: string) => void,
+): ChatHooks {
   const { bridge, chats } = needs
   return {
     takeMessage: createRoomOrders(needs),

@@ -1,4 +1,5 @@
 import type { Contribution } from '../frame'
+import { readFirst } from '../homePlayer/privateCheck'
 import { lazyView } from '../ui'
 import { taskChatHooks } from './chatHooks'
 import { TaskChatBar } from './detail/TaskChatBar'
@@ -13,5 +14,11 @@ export const contribution: Contribution = {
   aboveComposer: [TaskChatBar],
   // From now on this window hears when another one stops a task.
   start: workbench => void stopTaskChatsOf(workbench),
-  chatHooks: workbench => taskChatHooks(workbench, projectId => noteTasksChanged(workbench, projectId)),
+  chatHooks(workbench) {
+    const { bridge, chats, projects } = workbench
+    return taskChatHooks(
+      { bridge, chats, projects, readFirst: message => readFirst(workbench, message) },
+      projectId => noteTasksChanged(workbench, projectId),
+    )
+  },
 }

@@ -21,10 +21,15 @@ import { type Room, type RoomNeeds, roomOf } from './room'
 
 const LONGEST_TITLE = 120
 
+export interface RoomOrdersNeeds extends RoomNeeds {
+  /** Keeps private words here, as a task's engine reads what it is told. Undefined if they may go now. */
+  readFirst: ChatNeighbours['takeMessage']
+}
+
 type Order = (room: Room, task: LinkedTaskState, message: OutgoingMessage) => Promise<string>
 
-export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'] {
-  const { bridge, chats } = needs
+export function createRoomOrders(needs: RoomOrdersNeeds): ChatNeighbours['takeMessage'] {
+  const { bridge, chats, readFirst } = needs
   const known = chats.state.getState
   /** The chats of tasks that are being started. */
   const starting = new Set<string>()
@@ -161,13 +166,13 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
   return message => {
     const { text, attachments, projectId, threadId, options } = message
     const room = roomOf(needs, projectId, threadId)
-    if (room && options.asTask) return create(room, message)
+    if (room && options.asTask) return readFirst(message) ?? create(room, message)
     const isPlainTalk = attachments.length === 0 && !options.modelText && !options.taskContext
     // In a task's own chat the words are for its worker. During a turn they wait, and come here again.
     if (!room || !isPlainTalk || isTaskChat(threadId) || known().runningThreads.has(threadId)) return
     for (const [resolve, carryOut] of orders) {
       const task = resolve(text, room.ledger())
-      if (task) return carryOut(room, task, message)
+      if (task) return readFirst(message) ?? carryOut(room, task, message)
     }
   }
 }
