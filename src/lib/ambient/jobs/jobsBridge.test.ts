@@ -1,4 +1,5 @@
-import { existsSync, rmSync } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ambientJobsAtWork } from '../../../../test/support/ambientJobsAtWork'
@@ -9,7 +10,7 @@ import type { JobOperations } from './operations'
 
 const LEASE = '.nuvro/state/member-loops/generalist.lock.json'
 const STOP = '.nuvro/state/member-loops/generalist.stop.json'
-const lease = () => JSON.stringify({ expires_at_ms: Date.now() + 600_000 })
+const lease = (pid = process.pid) => JSON.stringify({ pid, expires_at_ms: Date.now() + 600_000 })
 
 /** For decisions of the bridge alone: the tool isn't run. */
 function withoutTool(operations: JobOperations) {
@@ -124,7 +125,7 @@ test('a session queues a title once and twenty in all, and hands on no more than
 })
 
 test('a job waits for a busy owner, starts when they are free, and says so when listening stopped first', async () => {
-  const { root, jobs, operations, start, stop, write, untilSaved } = ambientJobsAtWork()
+  const { jobs, operations, start, stop, write, untilSaved } = ambientJobsAtWork()
   withoutTool(operations)
   await start()
   write({ [LEASE]: lease() })
@@ -132,7 +133,8 @@ test('a job waits for a busy owner, starts when they are free, and says so when 
   await untilSaved(([one]) =>
     expect(one!.error).toBe('generalist is busy with other work, so this waits its turn'),
   )
-  rmSync(join(root, LEASE))
+  const killed = spawnSync('true').pid
+  write({ [LEASE]: lease(killed) })
   await jobs.refreshJobs()
   await untilSaved(([one]) => expect(one).toMatchObject({ status: 'delegated', error: null }))
 

@@ -4,6 +4,7 @@ import type { Runs } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
 import { listOf, recordOf } from '../../base/json/fields'
+import { isLeaseCurrent } from '../../memberRuns/lease/leaseHolder'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
 import { countStart } from '../../memberRuns/spend/countedStart'
 import { LASTING, type MemberRun } from '../../members/loops/activeRuns'
@@ -57,7 +58,7 @@ export function createJobLauncher(needs: LaunchNeeds) {
   async function heldElsewhere(root: string, owner: string) {
     const lease = recordOf(await readProjectJson(root, memberLoopFilePath(root, owner, 'lock')))
     if (memberRuns.find(root, owner, { kinds: ['tick', 'handoff'] })) return 'operate'
-    return Number(lease.expires_at_ms) > Date.now() ? 'lease' : null
+    return isLeaseCurrent(lease) ? 'lease' : null
   }
 
   function loopOf(root: string, { owner, taskId }: OwnedJob) {

@@ -20,6 +20,10 @@ export const identityFields = async (pid: number) => ({
   process_identity_utc: await processIdentity(pid),
 })
 
+/** A quick look, without the process list. The time counts, as a killed holder's id may be another process's by now. */
+export const isLeaseCurrent = (lease: Fields, now = Date.now()): boolean =>
+  (finiteNumber(lease.expires_at_ms) ?? 0) > now && isPidAlive(lease.pid)
+
 /** A killed holder's engine lives a moment longer, in the worktree that the next holder resumes: this waits for its end. */
 export async function leaseIsAbandoned(lease: Fields): Promise<boolean> {
   if (await leaseHolderIsAlive(lease)) return false

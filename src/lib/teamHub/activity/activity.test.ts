@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -157,13 +158,14 @@ test('a long feed says that it was cut, and one that can’t be read isn’t cou
 
 test('the snapshot shows who works first, and the newest of the day', async () => {
   const asks = JSON.stringify({ needs_user: true, next_step: 'Ask about seeds' })
+  const killed = spawnSync('true').pid
   const root = project({
     'nuvro/team/zoe/MEMBER.md': '---\nname: "Zoe"\nrole: Digger\n---\n',
     'nuvro/team/ada/MEMBER.md': '# Ada',
     'nuvro/team/notes/todo.md': 'none',
-    '.nuvro/state/member-loops/zoe.lock.json': JSON.stringify({ expires_at_ms: now + 1 }),
+    '.nuvro/state/member-loops/zoe.lock.json': JSON.stringify({ pid: process.pid, expires_at_ms: now + 1 }),
     '.nuvro/state/member-loops/zoe.latest.json': asks,
-    '.nuvro/state/member-loops/ada.lock.json': JSON.stringify({ expires_at_ms: now - 1 }),
+    '.nuvro/state/member-loops/ada.lock.json': JSON.stringify({ pid: killed, expires_at_ms: now + 1 }),
     '.nuvro/state/member-loops/ada.latest.json': asks,
     [FEED]: lines([
       event('result', { id: 'a' }),

@@ -1,10 +1,11 @@
 /** The whole team right now, from the project's files: who works, what was done today, and today's counts. */
 import type { GmFeedItem, GmRosterMember, GmSnapshot } from '../../../types'
-import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../base/json/fields'
+import { type Fields, firstText, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { sortedBy } from '../../base/lists'
 import { readFrontMatter } from '../../base/text/frontMatter'
 import { oneLine } from '../../base/text/plainText'
+import { isLeaseCurrent } from '../../memberRuns/lease/leaseHolder'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
 import { memberProfilePath, teamFolder } from '../../members/memberFiles'
 import { readdir, readTextUnlessMissing } from '../../projects/ownFiles'
@@ -68,7 +69,7 @@ async function readMember(root: string, slug: string, now: number): Promise<GmRo
 }
 
 function memberStatusFromLoopState(latest: Fields, lock: Fields, now: number): GmRosterMember['status'] {
-  if ((finiteNumber(lock.expires_at_ms) ?? 0) > now) return 'working'
+  if (isLeaseCurrent(lock, now)) return 'working'
   const status = textOf(latest.status).toLowerCase()
   if (status === 'blocked_on_human' || latest.blocked_on_human === true || latest.needs_user === true)
     return 'needs_you'

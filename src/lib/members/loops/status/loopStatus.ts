@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import type { ProjectMemberLoopStatus, ProjectMemberTuskelEvent } from '../../../../types'
 import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
-import { isPidAlive } from '../../../base/process/processIdentity'
 import { damagedFileNote } from '../../../memberRuns/damagedFiles'
+import { isLeaseCurrent } from '../../../memberRuns/lease/leaseHolder'
 import { memberLoopFilePath } from '../../../memberRuns/loopFiles'
 import { readProjectJson, relativeProjectPath } from '../../../projects/projectJson'
 import { taskProjectionPath } from '../../../tasks/projection/taskProjection'
@@ -42,8 +42,7 @@ export function createLoopStatus({ isInFlight, now = Date.now }: LoopStatusNeeds
     ])
     const wake = await readLatestWakeReceipt(root, latest, slug)
 
-    const expiresAt = finiteNumber(lease.expires_at_ms) ?? 0
-    const isActive = isInFlight(root, slug) || (expiresAt > now() && isPidAlive(finiteNumber(lease.pid)))
+    const isActive = isInFlight(root, slug) || isLeaseCurrent(lease, now())
     const openExperiment = resolveMemberOpenExperiment(goals, wake)
     const facts = { latest, wake, openExperiment, isActive, isStopped, damage }
     const state = inferMemberLoopState(facts)
@@ -51,7 +50,7 @@ export function createLoopStatus({ isInFlight, now = Date.now }: LoopStatusNeeds
     const receiptPath = firstTextOrNull(latest.receipt_path, wake.receipt_path)
     const leaseStates = {
       running: isActive,
-      stale: expiresAt > 0,
+      stale: (finiteNumber(lease.expires_at_ms) ?? 0) > 0,
       stopped: isStopped,
       skipped: latest.status === 'skipped',
     }
