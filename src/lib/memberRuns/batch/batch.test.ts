@@ -40,6 +40,8 @@ function team(payloads: Record<string, object | null>) {
 
 test('plain batches go round the roster, but only those that really run', async () => {
   const { root, batch } = team({ a: worked, b: worked, c: worked })
+  const liveFile = '.nuvro/state/team-loop-live.jsonl'
+  writeTree(root, { [liveFile]: `{"member":"${'long ago'.repeat(200_000)}"}\n` })
   expect(await batch('--execute --limit 2')).toMatchObject({
     exit: 1,
     printed: ['Member batch blocked: execute_requires_confirm_autonomy_policy'],
@@ -50,7 +52,8 @@ test('plain batches go round the roster, but only those that really run', async 
   expect(picked).toEqual(['ab', 'ab', 'ca'])
   const calls = readFileSync(join(root, 'calls'), 'utf8').trim().split('\n')
   expect(calls.sort()).toEqual(['autoland', 'autoland', 'task', 'task'])
-  const live = await readJsonLinesFile(join(root, '.nuvro/state/team-loop-live.jsonl'))
+  const live = await readJsonLinesFile(join(root, liveFile))
+  expect(live).toHaveLength(6)
   expect(live).toContainEqual({ at: expect.any(String), member: 'c', status: 'running' })
 })
 

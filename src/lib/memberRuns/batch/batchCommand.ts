@@ -13,6 +13,7 @@ import type { MemberResult } from './memberResult'
 import { type BatchOptions, type BatchPlace, readBatchOptions, USAGE } from './options'
 import { batchFailureReason, summarizeBatchResults } from './outcome'
 import { type BatchRun, runQueue, runSeekingQueue } from './queues'
+import { clearLongLiveFile } from './runMember'
 
 /** Landing a change may run a project's whole test suite. */
 const FOLLOW_UP_LIMIT_MS = HOUR_MS
@@ -43,6 +44,7 @@ export async function batchCommand(place: BatchPlace, print: (text: string) => v
     return 1
   }
 
+  await clearLongLiveFile(options.root)
   const ending = endingOf(await (options.seekWork ? runSeekingQueue : runQueue)(selected, options), options)
   const receipt = await writeReceipt(ending)
   const lines = [

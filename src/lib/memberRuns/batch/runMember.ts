@@ -1,6 +1,7 @@
 /** One member's tick, as a child process with a wall clock of the batch's own. */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import type { MemberOperateProgress } from '../../../types'
@@ -9,7 +10,7 @@ import { parseJsonMaybe } from '../../base/json/json'
 import { readLines } from '../../base/process/readLines'
 import { sendSignal } from '../../base/process/sendSignal'
 import { truncate } from '../../base/text/plainText'
-import { appendJsonLinesSync } from '../../projects/ownFiles'
+import { appendJsonLinesSync, unlink } from '../../projects/ownFiles'
 import { recordRun } from '../measurement/runRecords'
 import { isMemberOperateProgress, memberOperateProgressFromLine } from '../memberRuns'
 import { type MemberResult, memberResult } from './memberResult'
@@ -18,6 +19,7 @@ import type { BatchOptions } from './options'
 /** The tick stops its own engine at the wall, and needs this long to write its receipt. */
 const AFTER_WALL_MS = 10_000
 const KILL_AFTER_MS = 15_000
+const LONGEST_LIVE_BYTES = 1_000_000
 
 export async function runMember(member: string, options: BatchOptions): Promise<MemberResult> {
   const { root, env, agent, model } = options
@@ -88,12 +90,20 @@ function tickArgs(member: string, options: BatchOptions): string[] {
   ]
 }
 
-/** Nobody reads a batch's output, so the hub follows its ticks in a file. */
+const liveFile = (root: string) => join(root, '.nuvro/state/team-loop-live.jsonl')
+
+/** Nobody reads a batch's output, so its ticks can be followed in a file. */
 function passOnProgress(root: string, member: string, progress: MemberOperateProgress): void {
   try {
     const row = { at: new Date().toISOString(), member, ...progress }
-    appendJsonLinesSync(join(root, '.nuvro/state/team-loop-live.jsonl'), [row])
+    appendJsonLinesSync(liveFile(root), [row])
   } catch {
     // The work goes on unseen.
   }
+}
+
+/** The file is for watching: what earlier batches did is in their receipts. */
+export async function clearLongLiveFile(root: string): Promise<void> {
+  const { size } = await stat(liveFile(root)).catch(() => ({ size: 0 }))
+  if (size > LONGEST_LIVE_BYTES) await unlink(liveFile(root)).catch(() => {})
 }

@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { buildScript } from '../../../../test/support/sampleScript/build'
@@ -64,6 +64,17 @@ test('a live proof reads in the shared checkout, without a lease or a worktree',
     target_backoff: { consecutive_failures: 0 },
   })
   expect(state('activity')).toBeUndefined()
+})
+
+test('a tick clears old receipts away, as nobody else may do it', async () => {
+  const { tick, root, project } = await ticksAtWork()
+  const receipts = Array.from({ length: 31 }, (_, index) => `nuvro/runs/wake-2025-01-01T${10 + index}Z.json`)
+  for (const [index, receipt] of receipts.entries()) {
+    project.write({ [receipt]: '{}' })
+    utimesSync(join(root, receipt), index, index)
+  }
+  await tick(...EXECUTE, '--live-proof')
+  expect(receipts.filter(receipt => !existsSync(join(root, receipt)))).toEqual([receipts[0]])
 })
 
 test('a member on the product score waits without a line, loses a change to the measuring, and ships a gain', async () => {

@@ -11,6 +11,7 @@ import { memberProfilePath } from '../../../members/memberFiles'
 import { createCliLocation } from '../../../productCli/cliLocation'
 import { quietGitEnv } from '../../../security/folderTrust/quietGit'
 import { createTrustedFolders } from '../../../security/folderTrust/trustedFolders'
+import { pruneDaily } from '../../../teamHub/loop/pruneReceipts'
 import { createActiveWorker } from '../../lanes'
 import { usualEngine } from '../../lanes/findProgram'
 import { type HandoffRequest, readHandoffRequest } from '../../lanes/handoffRequest'
@@ -124,6 +125,8 @@ export async function operateCommand({
   )
   if (options.json) console.log(JSON.stringify(payload, null, 2))
   else for (const text of lines.filter(Boolean)) console.log(text)
+  // A teammate who keeps working may be the only one who leaves receipts here.
+  if (options.execute) await pruneDaily(root, git)
   return payload.ok ? 0 : 1
 }
 
