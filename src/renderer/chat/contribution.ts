@@ -5,6 +5,7 @@ import { PlanModeBar } from './commands/PlanModeBar'
 import { GoalBar } from './goals/GoalBar'
 import { ChatScreen } from './screen/ChatScreen'
 import { OfflineNote } from './screen/OfflineNote'
+import { stopChatsOf } from './stopChats'
 import { chatCards } from './thread'
 import { CodexApprovals } from './tools/CodexApprovalDialog'
 
@@ -29,4 +30,6 @@ export const contribution: Contribution = {
   aboveComposer: [OfflineNote, GoalBar, PlanModeBar],
   chatHooks,
   messageCards: chatCards,
+  // From now on this window hears when another one stops its replies.
+  start: workbench => void stopChatsOf(workbench),
 }

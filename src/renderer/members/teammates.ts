@@ -12,6 +12,7 @@ import type {
 } from '../../types'
 import { DEFAULT_MEMBER, type DeskThreads, deskThreadsOf } from '../chat/desks/deskThreads'
 import type { Chats } from '../chat/model'
+import { stopChatsOf } from '../chat/stopChats'
 import type { Navigation } from '../frame/navigation/navigation'
 import { perWindow } from '../frame/workbench/perWindow'
 import type { Projects } from '../projects/projects'
@@ -29,6 +30,7 @@ export interface TeammatesNeeds {
   desks: Pick<DeskThreads, 'openMemberDeskThread'>
   navigation: Navigation
   panel: TeamPanel
+  stopChats(threadIds: string[]): void
 }
 
 /** What becomes of the tasks that a member still holds. */
@@ -43,10 +45,19 @@ export const teammatesOf = perWindow(workbench => {
     navigation,
     desks: deskThreadsOf(workbench),
     panel: teamPanelOf(workbench),
+    stopChats: stopChatsOf(workbench),
   })
 })
 
-export function createTeammates({ bridge, projects, chats, desks, navigation, panel }: TeammatesNeeds) {
+export function createTeammates({
+  bridge,
+  projects,
+  chats,
+  desks,
+  navigation,
+  panel,
+  stopChats,
+}: TeammatesNeeds) {
   const placeNow = () => navigation.state.getState().place
   const tell = panel.setCommandNotice
   const isBusy = () => panel.state.getState().commandBusy
@@ -127,7 +138,7 @@ export function createTeammates({ bridge, projects, chats, desks, navigation, pa
     if (isBusy()) return refuse(BUSY)
     const name = slug === HOME_PLAYER_SLUG ? HOME_PLAYER_NAME : panel.findMember(projectId, slug)?.name
     return whileBusy(`Archiving ${name ?? 'teammate'}...`, NOT_ARCHIVED, async () => {
-      stopChats(projectId, slug)
+      await stopReplies(projectId, slug)
       const reason = 'Archived from Team member surface'
       const result = await bridge.archiveProjectMember({
         ...openWork,
@@ -144,13 +155,11 @@ export function createTeammates({ bridge, projects, chats, desks, navigation, pa
     })
   }
 
-  function stopChats(projectId: string, slug: string): void {
-    for (const row of chats.state.getState().threadsByProject[projectId] ?? []) {
-      if (!isChatOfMember(row, slug)) continue
-      // It comes back with the teammate, and goes with them for good.
-      chats.holdQueued(row.id)
-      chats.stopThread(row.id)
-    }
+  async function stopReplies(projectId: string, slug: string): Promise<void> {
+    // Another window may have begun some.
+    await chats.loadThreads(projectId).catch(() => {})
+    const known = chats.state.getState().threadsByProject[projectId] ?? []
+    stopChats(known.filter(row => isChatOfMember(row, slug)).map(({ id }) => id))
   }
 
   async function forget(projectId: string, slug: string): Promise<void> {

@@ -3,7 +3,6 @@ import { readFirst } from '../homePlayer/privateCheck'
 import { lazyView } from '../ui'
 import { taskChatHooks } from './chatHooks'
 import { TaskChatBar } from './detail/TaskChatBar'
-import { stopTaskChatsOf } from './stopTaskChats'
 import { noteTasksChanged } from './taskChanges'
 
 export const contribution: Contribution = {
@@ -12,8 +11,6 @@ export const contribution: Contribution = {
     missions: lazyView(async () => (await import('./missions/MissionsView')).MissionsView),
   },
   aboveComposer: [TaskChatBar],
-  // From now on this window hears when another one stops a task.
-  start: workbench => void stopTaskChatsOf(workbench),
   chatHooks(workbench) {
     const { bridge, chats, projects } = workbench
     return taskChatHooks(

@@ -4,11 +4,13 @@ import { createFakeMain } from '../../../../test/page/fakeMain'
 import { endedByPerson } from '../../../lib/members/workCard/cardEvents'
 import { reduceMemberWorkCard } from '../../../lib/members/workCard/workCard'
 import type { Message, Project, ProjectMemberContract, Thread } from '../../../types'
+import type { Workbench } from '../../frame'
 import { createNavigation, nowhere } from '../../frame/navigation/navigation'
 import { createMemberStream } from '../../members/memberStream'
 import { createTeammates } from '../../members/teammates'
 import { teamHubPanelState } from '../../teamHub/state/teamPanel'
 import { createChats } from '../model/createChats'
+import { stopChatsOf } from '../stopChats'
 import { createAppDeskChats } from './appDeskChats'
 import { createDeskThreads } from './deskThreads'
 
@@ -32,7 +34,15 @@ function openWindow() {
     chats,
     desks,
     apps: createAppDeskChats({ chats, activeProjectId: () => 'p', defaultEngine: () => 'claude' }),
-    team: createTeammates({ bridge, projects, chats, desks, navigation, panel }),
+    team: createTeammates({
+      bridge,
+      projects,
+      chats,
+      desks,
+      navigation,
+      panel,
+      stopChats: stopChatsOf({ chats } as Workbench),
+    }),
     place: () => navigation.state.getState().place,
     shown: (id: string) => chats.state.getState().messagesByThread[id]?.map(({ text }) => text),
     save: (id: string, more: Partial<Thread> = {}) =>

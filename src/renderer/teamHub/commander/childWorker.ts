@@ -35,12 +35,12 @@ export interface ChildWorkerNeeds {
   chats: Chats
   panel: Pick<TeamPanel, 'setCommandNotice' | 'reloadTaskProjection'>
   log: CommanderLog
-  stopTaskChats(threadIds: string[]): void
+  stopChats(threadIds: string[]): void
 }
 
 export type ChildWorkers = ReturnType<typeof createChildWorkers>
 
-export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }: ChildWorkerNeeds) {
+export function createChildWorkers({ bridge, chats, panel, log, stopChats }: ChildWorkerNeeds) {
   const isRunning = (threadId: string) => chats.state.getState().runningThreads.has(threadId)
   /** Children whose end this page reports: project ids by thread id. */
   const watched = new Map<string, string>()
@@ -90,7 +90,7 @@ export function createChildWorkers({ bridge, chats, panel, log, stopTaskChats }:
   function stop(projectId: string): void {
     const own = [...watched.keys()].filter(child => watched.get(child) === projectId)
     const mentioned = log.messagesOf(projectId).flatMap(({ meta }) => meta?.threadId ?? [])
-    stopTaskChats([...own, ...mentioned].flatMap(child => [child, sidecarOf(child)]))
+    stopChats([...own, ...mentioned].flatMap(child => [child, sidecarOf(child)]))
   }
 
   /** A reload or a quit ends a child's turn, and also the page that would report it. */

@@ -51,7 +51,7 @@ function commanderAtWork(stored: Record<string, string> = {}, hasCodex = true) {
       checkReadiness: done(),
     } as unknown as Engines,
     panel: { setCommandNotice() {}, reloadTaskProjection: done() },
-    stopTaskChats(threadIds) {
+    stopChats(threadIds) {
       for (const threadId of threadIds) chats.stopThread(threadId)
     },
     storage: {

@@ -15,9 +15,9 @@ import type { CommanderSelection } from '../../../lib/teamHub/commander/routeLab
 import { afterOtherWords, stoppedTask, waitingTasks } from '../../../lib/teamHub/commander/supervisor/record'
 import { cleanMemberOwner } from '../../../lib/teamHub/model/shared/text'
 import type { Project, TaskProjectionTask } from '../../../types'
+import { stopChatsOf } from '../../chat/stopChats'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { useWorkbench } from '../../frame/workbench/useWorkbench'
-import { stopTaskChatsOf } from '../../tasks/stopTaskChats'
 import { toolErrorText } from '../../ui/plainErrorText'
 import { windowStorage } from '../../windowStorage'
 import { teamPanelOf } from '../state/teamPanel'
@@ -34,7 +34,7 @@ const ownerOf = ({ claimed_by }: TaskProjectionTask) => cleanMemberOwner(claimed
 const CUT_OFF = 'This was cut off before I could answer, because its window was closed or reloaded:'
 
 export interface CommanderNeeds
-  extends Pick<ChildWorkerNeeds, 'chats' | 'panel' | 'stopTaskChats'>,
+  extends Pick<ChildWorkerNeeds, 'chats' | 'panel' | 'stopChats'>,
     Pick<InlineAnswerNeeds, 'engines'>,
     Pick<CommanderLogNeeds, 'storage' | 'otherWindows'>,
     OpenLinesNeeds {
@@ -49,7 +49,7 @@ export const commanderOf = perWindow(workbench => {
     chats,
     engines,
     panel: teamPanelOf(workbench),
-    stopTaskChats: stopTaskChatsOf(workbench),
+    stopChats: stopChatsOf(workbench),
     storage: windowStorage,
     otherWindows: new BroadcastChannel('tarquen:team-commander'),
     locks: navigator.locks,
@@ -71,14 +71,14 @@ export function createCommander({
   chats,
   engines,
   panel,
-  stopTaskChats,
+  stopChats,
   storage,
   otherWindows,
   locks,
   followGmRoute,
 }: CommanderNeeds) {
   const log = createCommanderLog({ bridge, storage, otherWindows })
-  const workers = createChildWorkers({ bridge, chats, panel, log, stopTaskChats })
+  const workers = createChildWorkers({ bridge, chats, panel, log, stopChats })
   const controlNeeds = { bridge, log, workers }
   const openLines = createOpenLines({ locks })
   /** How many lines of each project still wait for their answer. */

@@ -14,9 +14,9 @@ import {
   shouldNoOpDuplicateOperateWake,
 } from '../../../lib/teamHub/commands/gmRouting'
 import type { ProjectTeamMember } from '../../../types'
+import { stopChatsOf } from '../../chat/stopChats'
 import type { Workbench } from '../../frame'
 import { desktopSurfaceVisibility } from '../../frame/mainView'
-import { stopTaskChatsOf } from '../../tasks/stopTaskChats'
 import { memberActorId } from '../state/actorId'
 import { memberRunsOf } from '../state/memberRuns'
 import { activeRosterFailed, teamPanelOf } from '../state/teamPanel'
@@ -90,7 +90,7 @@ export async function putToSleep(
     const { teamMember } = contextByThread[id] ?? nuvroContext ?? {}
     return id.startsWith('task_') && (isEverybody || members.some(({ slug }) => slug === teamMember))
   })
-  stopTaskChatsOf(workbench)(theirs.map(({ id }) => id))
+  stopChatsOf(workbench)(theirs.map(({ id }) => id))
   const { memberActionsOf } = await import('../state/memberActions')
   const { awake, operating, starting } = memberRunsOf(workbench).state.getState()
   for (const { slug, name, alwaysOn, loopStatus } of members) {

@@ -8,9 +8,9 @@ import { passOutcome, withWayOut } from '../../../lib/teamHub/loop/passOutcome'
 import type { TeamHubRun } from '../../../lib/teamHub/model'
 import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { MissionRunOptions, Result } from '../../../types'
+import { stopChatsOf } from '../../chat/stopChats'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { confirmAutonomy } from '../../security/confirmAutonomy'
-import { stopTaskChatsOf } from '../../tasks/stopTaskChats'
 import { taskIdOf } from './hubModel'
 import { teamPanelOf } from './teamPanel'
 
@@ -56,7 +56,7 @@ export const runActionsOf = perWindow(workbench => {
       if (threadId) return kind === 'queued' ? chats.cancelQueued(threadId) : chats.stopThread(threadId)
       const taskId = taskIdOf([id])
       const runId = activeMissions.getState()[id]
-      if (taskId) stopTaskChatsOf(workbench)([taskThreadId(projectId, taskId)])
+      if (taskId) stopChatsOf(workbench)([taskThreadId(projectId, taskId)])
       const stop = async (projectPath: string): Promise<Result> => {
         if (taskId)
           return bridge.stopTask({ projectPath, taskId, note: 'Stopped from Team.', actor: 'human' })
