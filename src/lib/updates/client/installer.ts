@@ -11,8 +11,9 @@ const TRIAL_TIMEOUT_MS = 60_000
 export async function unpackUpdate(appPath: string, version: string): Promise<void> {
   const { download, next } = stagingFor(appPath)
   await mkdir(next)
-  // With `strict`, an entry that would be written outside the folder fails everything.
-  await extract({ file: download, cwd: next, strict: true, preserveOwner: false })
+  // With `strict`, an entry that would be written outside the folder fails everything; with `sync`, nothing is written
+  // after that.
+  extract({ file: download, cwd: next, strict: true, preserveOwner: false, sync: true })
   await rm(download)
   const trial = await promisify(execFile)(process.execPath, [mainScriptOf(next), '--version'], {
     timeout: TRIAL_TIMEOUT_MS,

@@ -87,7 +87,7 @@ test.each([
   ['another digest', { sha256: '0'.repeat(64) }, ['.'], 'is damaged'],
   ['more bytes than promised', { size: 10 }, ['.'], 'is damaged'],
   ['another version than promised', { version: '3.0.0' }, ['.'], 'does not start as version 3.0.0'],
-  ['an entry outside its folder', {}, ['.', '../planted'], 'could not be prepared'],
+  ['an entry outside its folder', {}, ['../planted', '.'], 'could not be prepared'],
 ])('a download with %s leaves nothing, and a sound one is taken later', async (_, claims, entries, why) => {
   const { programs, feed, listener, client } = await installed()
   const offered = release(join(temporaryFolder(), 'release'), '2.0.0')
