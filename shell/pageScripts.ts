@@ -22,6 +22,11 @@ export interface WebPreferences {
    * `before-input-event` comes too late to hold a key back.
    */
   withheldKeys?: string[]
+  /**
+   * The withheld keys that take the keyboard to the window's own page. After such a key the page gets none until
+   * `takeTypedAhead` is called.
+   */
+  leavingKeys?: string[]
   /** Added to `process.argv` in the application's script. */
   additionalArguments?: string[]
   /** The names of the environment variables in the script's `process.env`. */
@@ -41,7 +46,7 @@ export interface WebPreferences {
 }
 
 /** The world of the application's script, and the name of the function there with which it sends us notices. */
-const APPLICATION_WORLD = 'application'
+export const APPLICATION_WORLD = 'application'
 export const NOTIFY = 'notifyShell'
 /** The event that tells a page that its question about notifications was answered. */
 export const NOTIFICATIONS_ANSWERED = 'notifications-answered'
@@ -66,9 +71,9 @@ export const injectScripts = (page: ProtocolSession, scripts: PageScript[]): Pro
 let habits: string | undefined
 
 /** Returns the script that runs in every frame, including frames of other sites. */
-export function shellScript({ withheldKeys = [] }: WebPreferences): PageScript {
+export function shellScript({ withheldKeys = [], leavingKeys = [] }: WebPreferences): PageScript {
   habits ??= readFileSync(join(appPath, 'shell', 'host', 'habits.js'), 'utf8')
-  const source = `globalThis.withheldKeys = ${JSON.stringify(withheldKeys)};\n${habits}`
+  const source = `Object.assign(globalThis, ${JSON.stringify({ withheldKeys, leavingKeys })});\n${habits}`
   return { source, worldName: APPLICATION_WORLD }
 }
 

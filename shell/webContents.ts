@@ -26,6 +26,7 @@ import { withoutAbsent } from './page/messages'
 import type { Notice } from './page/notices'
 import { PageProcesses } from './pageProcesses'
 import {
+  APPLICATION_WORLD,
   applicationScripts,
   injectScripts,
   NOTIFICATIONS_ANSWERED,
@@ -197,8 +198,16 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#act(({ close }) => close())
   }
 
-  focus(): void {
-    this.#act(({ focus }) => focus())
+  /** Settles when the page has the keyboard. Never fails. */
+  async focus(): Promise<void> {
+    await this.#opened.then(({ focus }) => focus()).catch(() => {})
+  }
+
+  /** What was typed since one of the `leavingKeys`, with Enter as a line's end. Nothing of a page that has gone. */
+  async takeTypedAhead(): Promise<string> {
+    return this.#opened
+      .then(({ page }) => evaluate(page, 'takeTypedAhead()', APPLICATION_WORLD))
+      .then(String, () => '')
   }
 
   /** Sends a message to the main frame's current document. */

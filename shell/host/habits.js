@@ -4,9 +4,8 @@
  * own pages and dialogs, offering a menu about the page. Instead, the main process decides.
  */
 {
-  const world = /** @type {{ notifyShell?: (notice: string) => void, withheldKeys?: string[] }} */ (
-    globalThis
-  )
+  /** @type {{ notifyShell?: (notice: string) => void, withheldKeys: string[], leavingKeys: string[], takeTypedAhead: () => string }} */
+  const world = /** @type {any} */ (globalThis)
   /** @param {import('../page/notices').Notice} notice */
   const notify = (...notice) => world.notifyShell?.(JSON.stringify(notice))
   const isMac = navigator.platform.startsWith('Mac')
@@ -21,8 +20,12 @@
     /^(mod\+((alt\+)?h|(shift\+)?[`~<>]|ctrl\+[ d])|alt\+(shift\+)?[^+]+|ctrl\+(shift\+)?[^+]+)$/
   /** Keys with which the browser does nothing by itself. */
   const HARMLESS = /^(escape|alt\+f4|shift\+f10)$/
+  /** Held back: what is typed after one of the `leavingKeys`, until the keyboard has left. @type {string | undefined} */
+  let ahead
 
   addEventListener('keydown', seeKey, { capture: true })
+  // A click brings the keyboard back.
+  addEventListener('pointerdown', () => world.takeTypedAhead(), { capture: true })
   afterPage('keydown', stopShortcut)
   afterPage('click', keepLinkInWindow)
   afterPage('auxclick', keepLinkInWindow)
@@ -109,12 +112,27 @@
 
   /** @param {KeyboardEvent} event */
   function seeKey(event) {
-    const command = event.isTrusted && commandOf(event)
-    if (!command) return
-    notify('key', inputOf(event))
-    if (!world.withheldKeys?.includes(command)) return
+    if (!event.isTrusted) return
+    const command = commandOf(event)
+    if (command) notify('key', inputOf(event))
+    if (command ? !world.withheldKeys.includes(command) : ahead === undefined) return
+    if (!command) typeAhead(event.key)
+    else if (window === top && !event.repeat && world.leavingKeys.includes(command)) ahead ??= ''
     event.preventDefault()
     event.stopImmediatePropagation()
+  }
+
+  world.takeTypedAhead = () => {
+    const text = ahead ?? ''
+    ahead = undefined
+    return text
+  }
+
+  /** @param {string} key */
+  function typeAhead(key) {
+    if (key === 'Backspace') ahead = ahead?.slice(0, -1)
+    else if (key === 'Enter') ahead += '\n'
+    else if (key.length === 1) ahead += key
   }
 
   /** @param {KeyboardEvent} event */

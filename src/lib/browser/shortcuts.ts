@@ -83,9 +83,14 @@ export function tabToSwitchTo<Tab>(action: SwitchTabAction, tabs: readonly Tab[]
  * The keys that a page never gets, in the shell's spelling. They are fixed when a view is made, so those that aren't
  * always used (Escape, the digits, the next match) also reach the page.
  */
-export const withheldKeys = (platform: string): string[] =>
+export const withheldKeys = (platform: string): string[] => keysFor(/^(?!stop|find-)/, platform)
+
+/** Those of them after which the person types into a field of the pane. */
+export const leavingKeys = (platform: string): string[] => keysFor(/^(focus-url|new-tab|find)$/, platform)
+
+const keysFor = (actions: RegExp, platform: string) =>
   Object.entries(ACTIONS)
-    .filter(([keys, action]) => !/^(stop|find-)/.test(action) && !isTextKey(keys, platform))
+    .filter(([keys, action]) => actions.test(action) && !isTextKey(keys, platform))
     .flatMap(([keys]) =>
       ['mod', platform === 'darwin' ? 'ctrl' : 'meta'].map(held => keys.replace('mod', held)),
     )

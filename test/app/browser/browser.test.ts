@@ -165,10 +165,10 @@ test('a person browses beside the chat, and finds the tabs again after a restart
   await shows('Broad beans')
   await hasKeyboard('/beans')
 
-  // Whoever types at once has every letter in the new tab: from within a page, and while the main process is busy.
+  // Whoever types at once has every letter in the new tab, although the main process is busy: in a page, and in the pane.
   const newTabs = tabs.getByRole('button', { name: 'New tab', exact: true })
   for (const [before, text] of ['kale', 'beans'].entries()) {
-    if (before > 0) app.process.kill('SIGSTOP')
+    app.process.kill('SIGSTOP')
     for (const key of ['ctrl+t', ...text]) app.pressKey(key)
     app.process.kill('SIGCONT')
     await expect.poll(() => newTabs.count(), patient).toBe(before + 1)

@@ -6,7 +6,7 @@ import type { Tab } from './tab'
 const press = (field: string, key: object) =>
   `${field}?.dispatchEvent(new KeyboardEvent('keydown', ${JSON.stringify({ ...key, bubbles: true, cancelable: true })}))`
 
-/** Focuses a field of the pane at once: the state would arrive later than the typed letters. */
+/** Focuses a field of the pane, before the keyboard and the typed letters arrive there. */
 const BEGIN = {
   // Escape drops text that was left there earlier.
   urlFocusSeq: `{
@@ -18,11 +18,21 @@ const BEGIN = {
   findSeq: press(`document.querySelector('[data-browser-view]')`, { key: 'f', ctrlKey: true }),
 }
 
+const FOCUSED_FIELD = `document.activeElement.closest('[data-browser-view] input')`
+
+/** Puts text that was typed early in front of what has reached the field since. */
+const insertFirst = (text: string) => `{
+  const field = ${FOCUSED_FIELD}
+  if (field.selectionStart === field.selectionEnd) field.setSelectionRange(0, 0)
+  document.execCommand('insertText', false, ${JSON.stringify(text)})
+  field.setSelectionRange(field.value.length, field.value.length)
+}`
+
 /** Carries out a shortcut that was pressed inside a tab's page. */
 export function dispatchBrowserShortcut(
   core: SurfaceCore,
   surface: Operations,
-  { id, shown }: Tab,
+  { id, shown, page }: Tab,
   action: BrowserAction,
 ): void {
   /** Keeps the keyboard in the browser: in the window, the same key could close a chat. */
@@ -39,12 +49,20 @@ export function dispatchBrowserShortcut(
     core.shown[counter]++
     core.emitState()
   }
-  /** A field of the pane can have the focus only when the window's own page has it. */
-  function focusField(counter: keyof typeof BEGIN): void {
+  /**
+   * A field of the pane can have the focus only when the window's own page has it. Until then the tab's page holds back
+   * what is typed.
+   */
+  async function focusField(counter: keyof typeof BEGIN): Promise<void> {
     const { webContents } = core.options.getWindow()
-    webContents.executeJavaScript(BEGIN[counter]).catch(() => {})
-    webContents.focus()
+    const run = (code: string) => webContents.executeJavaScript(code).catch(() => {})
+    const begun = run(BEGIN[counter])
     signal(counter)
+    await begun
+    await webContents.focus()
+    const [text, ...enters] = (await page.takeTypedAhead()).split('\n')
+    if (text) await run(insertFirst(text))
+    if (enters.length > 0) await run(press(FOCUSED_FIELD, { key: 'Enter' }))
   }
   const findAgain = (forward: boolean) =>
     shown.findText && surface.find(id, shown.findText, { forward, findNext: true })
@@ -53,7 +71,8 @@ export function dispatchBrowserShortcut(
     'focus-url': () => focusField('urlFocusSeq'),
     'toggle-chat': () => signal('chatToggleSeq'),
     'new-tab'() {
-      if (!core.isFull) focusField('urlFocusSeq')
+      if (core.isFull) void page.takeTypedAhead()
+      else focusField('urlFocusSeq')
       surface.openTab()
     },
     'reopen-tab': surface.reopenTab,

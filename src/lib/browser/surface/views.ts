@@ -1,7 +1,7 @@
 /** Makes the views of tabs, and keeps one ready while the browser is in use. */
 import type { PopUp, WebContentsView, WebPreferences } from '../../../../shell'
 import { MINUTE_MS } from '../../base/durations'
-import { withheldKeys } from '../shortcuts'
+import { leavingKeys, withheldKeys } from '../shortcuts'
 import { plainChromeUserAgent } from '../userAgent'
 import type { BoardScope } from './options'
 import type { SurfaceCore } from './surfaceCore'
@@ -19,6 +19,7 @@ export function createViews(core: SurfaceCore) {
     const webPreferences: WebPreferences = {
       ...(board && hostedBoard?.hostedPreferences(board)),
       withheldKeys: withheldKeys(platform),
+      leavingKeys: leavingKeys(platform),
       sandbox: true,
       contextIsolation: true,
       nodeIntegration: false,
