@@ -95,11 +95,19 @@ async function makeCopy(copy) {
   for (const name of readdirSync(root))
     if (!['dist', 'shell'].includes(name) && !name.startsWith('.'))
       symlinkSync(join('../../..', name), join(draft, name))
+  moveUnlessThere(draft, copy)
+}
+
+/**
+ * Drops the draft if the folder is there already: another run with the same sources may have been quicker.
+ * @param {string} draft
+ * @param {string} folder
+ */
+export function moveUnlessThere(draft, folder) {
   try {
-    renameSync(draft, copy)
+    renameSync(draft, folder)
   } catch (error) {
-    // Another run with the same sources may have been quicker.
-    if (!existsSync(copy)) throw error
+    if (!existsSync(folder)) throw error
     rmSync(draft, { recursive: true })
   }
 }

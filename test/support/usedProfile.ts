@@ -3,9 +3,10 @@
  * itself up. One start does that for all tests, and each home gets a copy, without anything that a page has kept.
  */
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { moveUnlessThere } from '../../tools/builds.mjs'
 import { loadedPage } from './connect'
 import { openDisplay } from './display'
 import { launch, testedApp } from './launch'
@@ -39,7 +40,7 @@ export async function makeUsedProfile(): Promise<void> {
     await running.exited
     const draft = mkdtempSync(`${made}-`)
     for (const name of KEPT) copy(join(home, PROFILE, name), join(draft, name))
-    renameSync(draft, made)
+    moveUnlessThere(draft, made)
   } finally {
     display.close()
     rmSync(home, { recursive: true, force: true })
