@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeNuvro, fakeNuvroBin } from '../../../test/fakes/nuvro/fakeNuvro'
 import { nuvroCliAtWork } from '../../../test/support/nuvroCliAtWork'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
@@ -94,8 +94,10 @@ test('command lines can be pasted and show the home folder as people write it', 
   expect(toolOf().tool.buildCursorCliHints().skillSearch).toBe('')
 })
 
-/** The stand-in, run for real. */
+/** The stand-in, run for real. Its time limits stand still: a busy machine may start a program later than they allow. */
 function realTool(env: NodeJS.ProcessEnv) {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const folder = temporaryFolder()
   const tool = createNuvroCli({
     home: folder,
@@ -126,7 +128,11 @@ test('every run of the tool ends in an answer', async () => {
   nuvro.fail({ 'task new': 'refuses', 'task list': 'hangs' })
   expect(await spawnNuvroCliAsync(['task', 'new'])).toMatchObject({ ok: false, status: 1, error: '' })
   const late = { ok: false, status: null, stdout: 'working\n', error: 'timeout' }
-  expect(await spawnNuvroCliAsync(['task', 'list'], { timeoutMs: 1000 })).toMatchObject(late)
+  const hanging = spawnNuvroCliAsync(['task', 'list'], { timeoutMs: 600_000 })
+  await expect.poll(nuvro.calls, { timeout: 30_000 }).toHaveLength(3)
+  // The time limit, and the kill.
+  vi.advanceTimersToNextTimer().advanceTimersToNextTimer()
+  expect(await hanging).toMatchObject(late)
 
   const neverStarted = { ok: false, status: null, output: '' }
   const broken = realTool({ NUVRO_CLI_BIN: programWithoutRuntime() })

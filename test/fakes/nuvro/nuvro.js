@@ -23,11 +23,7 @@ const failures = {
   'does nothing': () => process.exit(0),
   crashes: () => process.kill(process.pid, 'SIGKILL'),
   /** Not even the polite signal ends it. */
-  hangs() {
-    process.on('SIGTERM', () => {})
-    console.log('working')
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0)
-  },
+  hangs: () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0),
   /** Does its work, but never ends. */
   'hangs afterwards': () => setInterval(() => {}, 1000),
   'prints a banner': () => console.log('╭──────────╮\n│ { nuvro } │\n╰──────────╯'),
@@ -35,12 +31,18 @@ const failures = {
 
 const name = [args.slice(0, 2).join(' '), args[0]].find(words => Object.hasOwn(commands, words))
 if (folder) {
+  const failure = readJson(join(folder, 'failures.json'))?.[name]
+  // Before the call is noted, so that a test which waits for the call finds the tool hanging.
+  if (failure === 'hangs') {
+    process.on('SIGTERM', () => {})
+    console.log('working')
+  }
   const env = Object.fromEntries(Object.entries(process.env).filter(([key]) => key.startsWith('NUVRO_')))
   appendFileSync(
     join(folder, 'calls.jsonl'),
     `${JSON.stringify({ args, cwd: process.cwd(), env, pid: process.pid })}\n`,
   )
-  failures[readJson(join(folder, 'failures.json'))?.[name]]?.()
+  failures[failure]?.()
 }
 const answers = folder && readJson(join(folder, 'answers.json'))
 const canned = answers?.[args.slice(0, 3).join(' ')] ?? answers?.[args.slice(0, 2).join(' ')]

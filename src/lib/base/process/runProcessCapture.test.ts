@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { createProcessCapture } from './runProcessCapture'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createProcessCapture, type ProcessCaptureOptions } from './runProcessCapture'
 
 const runProcessCapture = createProcessCapture({
   agentPathEnv: () => ({ ...process.env, FROM: 'the agent environment' }),
@@ -34,12 +34,21 @@ test('keeps the newest output, with characters whole that arrive in halves', asy
 })
 
 test('a program that takes too long is stopped, and killed when it ignores that', async () => {
-  const stubborn = ['-c', 'trap "" TERM; echo $$; while :; do sleep 0.1; done']
-  const left = await runProcessCapture('sh', stubborn, { timeoutMs: 500 })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const runStubborn = (passing: number, options?: ProcessCaptureOptions) =>
+    runProcessCapture('sh', ['-c', 'trap "" TERM; echo $$; while :; do sleep 0.1; done'], {
+      timeoutMs: 500,
+      // The time passes only when it has told its number, also on a busy machine.
+      onChild: ({ stdout }) =>
+        stdout!.once('data', () => setImmediate(() => vi.advanceTimersByTime(passing))),
+      ...options,
+    })
+  const left = await runStubborn(2000)
   expect(left).toMatchObject({ ok: false, status: null, timedOut: true, error: 'sh timed out after 500ms' })
   process.kill(Number(left.stdout), 'SIGKILL')
 
-  const killed = await runProcessCapture('sh', stubborn, { timeoutMs: 500, forceKillAfterMs: 100 })
+  const killed = await runStubborn(600, { forceKillAfterMs: 100 })
   expect(killed).toMatchObject({ ok: false, timedOut: true })
   expect(() => process.kill(Number(killed.stdout), 0)).toThrow('ESRCH')
 })
