@@ -36,7 +36,8 @@ export function ambientAtWork(changes: Partial<NightModeNeeds> = {}) {
     captureScreen: async () => null,
     ...changes,
     env,
-    timings: { listenPollMs: 10, listenerRetryMs: 1, ...changes.timings },
+    // A busy machine may take seconds to start a program.
+    timings: { listenPollMs: 10, listenerRetryMs: 1, screenLookMs: 60_000, ...changes.timings },
   })
   onTestFinished(async () => void (await service.stop({ fast: true })))
 

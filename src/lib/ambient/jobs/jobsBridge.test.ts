@@ -15,12 +15,17 @@ const lease = (pid = process.pid) => JSON.stringify({ pid, expires_at_ms: Date.n
 /** For decisions of the bridge alone: the tool isn't run. */
 function withoutTool(operations: JobOperations) {
   vi.spyOn(operations, 'readJobReceipt').mockResolvedValue({ task: null, receipt: null })
+  const launch = vi.spyOn(operations, 'startJobMember').mockResolvedValue({ ok: true })
+  // The bridge looks for itself every few seconds, and takes a job for lost whose run has gone.
+  vi.spyOn(operations, 'isJobAtWork').mockImplementation(({ id }) =>
+    launch.mock.calls.some(([, job]) => job.id === id),
+  )
   return {
+    launch,
     create: vi
       .spyOn(operations, 'createJobTask')
       .mockImplementation(async (_, { id }) => ({ ok: true, task_id: id })),
     delegate: vi.spyOn(operations, 'delegateJobTask').mockResolvedValue({ ok: true }),
-    launch: vi.spyOn(operations, 'startJobMember').mockResolvedValue({ ok: true }),
   }
 }
 

@@ -51,6 +51,8 @@ export const DEFAULT_TIMINGS = {
   judgeMaxPerMin: JUDGE_MAX_PER_MIN,
   judgeHoldMs: JUDGE_HOLD_MS,
   judgeStaleMs: 10_000,
+  /** After so long, a verdict and an answer do without a look at the screen. */
+  screenLookMs: 2000,
 }
 
 /** The last two override a start's options. */

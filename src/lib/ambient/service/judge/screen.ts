@@ -3,7 +3,6 @@ import { runScript } from '../runScript'
 import type { LaneContext } from '../session'
 
 const SCREEN_REUSE_MS = 4000
-const SCREEN_TIMEOUT_MS = 2000
 
 export interface Screen {
   app: string
@@ -33,10 +32,10 @@ function act() {
 
 /** A verdict and the answer to the same line share one look. */
 export function createScreenReader(context: LaneContext): LookAtScreen {
-  const { needs, now } = context
+  const { needs, timings, now } = context
   const capture =
     needs.captureScreen ??
-    (() => runScript(context, SCREEN_SCRIPT, [], SCREEN_TIMEOUT_MS).then(parseScreenOutput))
+    (() => runScript(context, SCREEN_SCRIPT, [], timings.screenLookMs).then(parseScreenOutput))
   let last: { atMs: number; screen: Promise<Screen | null> } | undefined
   return () => {
     if (!last || now() - last.atMs >= SCREEN_REUSE_MS)
