@@ -5,7 +5,7 @@ import { ensurePrograms, SCREEN_PROGRAMS, setUp } from './setUp.mjs'
 // The views that are normally switched off are measured too.
 process.env.TARQUEN_ALL_SURFACES ??= '1'
 await setUp()
-if (process.platform === 'linux') ensurePrograms(SCREEN_PROGRAMS)
+if (process.platform === 'linux') await ensurePrograms(SCREEN_PROGRAMS)
 const esbuild = await import('esbuild')
 const { importSource } = await import('./importSource.mjs')
 /** @type {import('esbuild').BuildOptions} */

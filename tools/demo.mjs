@@ -10,7 +10,7 @@ import { root } from './root.mjs'
 import { DEMO_PROGRAMS, ensurePrograms } from './setUp.mjs'
 
 export async function playDemo() {
-  ensurePrograms(DEMO_PROGRAMS)
+  await ensurePrograms(DEMO_PROGRAMS)
   const { startDemo } = await importSource('test/fakes/demo/start.ts')
   // The X server accepts programs that can read this file, and they look for it in the home folder.
   process.env.XAUTHORITY ??= join(homedir(), '.Xauthority')

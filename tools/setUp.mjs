@@ -18,11 +18,27 @@ import { installSystemPackages } from './systemPackages.mjs'
 export const DEMO_PROGRAMS = { python3: 'python3', lsof: 'lsof' }
 /** Programs for a screen that nobody sees, on which tests and measurements open windows. */
 export const SCREEN_PROGRAMS = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool' }
-const TEST_PROGRAMS = { ...DEMO_PROGRAMS, git: 'git', openssl: 'openssl', ps: 'procps', sqlite3: 'sqlite3' }
+const TEST_PROGRAMS = {
+  ...DEMO_PROGRAMS,
+  git: 'git',
+  openssl: 'openssl',
+  ps: 'procps',
+  sqlite3: 'sqlite3',
+  // The later ones are a desktop's services, for the tests of the shell.
+  ...(process.platform === 'linux' && {
+    ...SCREEN_PROGRAMS,
+    xprop: 'x11-utils',
+    'dbus-daemon': 'dbus-daemon',
+    dunst: 'dunst',
+    gio: 'libglib2.0-bin',
+    'gnome-keyring-daemon': 'gnome-keyring',
+    'secret-tool': 'libsecret-tools',
+  }),
+}
 
 export async function setUp() {
   ensurePath()
-  ensureBrowser()
+  await ensureBrowser()
   await ensurePackages()
   await ensureBuild()
 }
@@ -30,25 +46,24 @@ export async function setUp() {
 /** Prepares a checkout for tests. Returns the application folder that they run. */
 export async function setUpForTests() {
   ensurePath()
-  ensureBrowser()
-  await ensurePackages()
-  ensurePrograms(TEST_PROGRAMS)
+  await ensureBrowser()
+  await Promise.all([ensurePrograms(TEST_PROGRAMS), ensurePackages()])
   return ensureTestCopy()
 }
 
 /** This comes first, so that nobody waits for packages and a build only to learn that the browser is missing. */
-function ensureBrowser() {
+async function ensureBrowser() {
   if (findBrowser()) return
-  if (installSystemPackages(['chromium']) && findBrowser()) return
+  if ((await installSystemPackages(['chromium'])) && findBrowser()) return
   leave(
     'Nuvro draws its windows with Chromium, Chrome, Edge or Brave, and found none of them: install one (on Ubuntu as a .deb, not from a snap), or name it in TARQUEN_BROWSER_BIN.',
   )
 }
 
 /** @param {Record<string, string>} packages By the program that each brings. */
-export function ensurePrograms(packages) {
+export async function ensurePrograms(packages) {
   const missing = Object.entries(packages).filter(([program]) => !isOnPath(program))
-  if (missing.length === 0 || installSystemPackages(missing.map(([, name]) => name))) return
+  if (missing.length === 0 || (await installSystemPackages(missing.map(([, name]) => name)))) return
   console.error(`Not found: ${missing.map(([program]) => program).join(', ')}. What needs them will fail.`)
 }
 
