@@ -17,8 +17,8 @@ export function DraftingTasks({ projectId, business }: { projectId: string; busi
   const model = useHomePlayerStatus()
   const { deviceId, current, pendingCreation, tasks = [] } = view ?? {}
   useEffect(() => void lending.refresh(), [lending])
-  // The draft may have been started in another window, or here before a reload.
-  usePoll(lending.refresh, current?.state === 'running' ? 3000 : 60_000)
+  // Follows a draft that was started in another window, or here before a reload, until it has been delivered.
+  usePoll(lending.refresh, /^(running|pending)/.test(current?.state ?? '') ? 3000 : 60_000)
 
   const shownRun = drafting ? { ...drafting, state: 'running' } : current
   const isReady = model?.state === 'ready'
