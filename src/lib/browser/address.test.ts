@@ -52,6 +52,7 @@ test.each([
   [{ key: 'Tab', meta: true }, null],
   [{ key: '+', meta: true, shift: true }, 'zoom-in'],
   [{ key: '#', code: 'Backslash', control: true }, 'toggle-chat'],
+  [{ key: 'а', code: 'KeyF', control: true }, 'find'],
   [{ key: '9', control: true }, 'switch-tab:9'],
   [{ key: '9', control: true, shift: true }, null],
   [{ key: 'w', meta: true, isAutoRepeat: true }, null],

@@ -58,8 +58,10 @@ const isTextKey = (keys: string, platform?: string) => platform === 'darwin' && 
 export function resolveBrowserShortcut(input: BrowserKey, platform?: string): BrowserAction | null {
   const { type, isAutoRepeat, key, code, meta, control, alt, shift } = input
   if (type !== 'keyDown' || isAutoRepeat || (key === 'Tab' && meta)) return null
+  // With another alphabet, the key's place gives its letter.
+  const letter = /^[ -~]+$/.test(key) ? key : (code ?? key).replace(/^(Key|Digit)/, '')
   // On a Mac, Option and a key give another character.
-  const name = code === 'Backslash' ? '\\' : alt && code === 'KeyI' ? 'i' : key.toLowerCase()
+  const name = code === 'Backslash' ? '\\' : alt && code === 'KeyI' ? 'i' : letter.toLowerCase()
   const keys = [(meta || control) && 'mod', alt && 'alt', shift && 'shift', name].filter(Boolean).join('+')
   if (/^mod\+[1-9]$/.test(keys)) return `switch-tab:${name}`
   return Object.hasOwn(ACTIONS, keys) && !isTextKey(keys, platform)
@@ -85,7 +87,7 @@ export function tabToSwitchTo<Tab>(action: SwitchTabAction, tabs: readonly Tab[]
  */
 export const withheldKeys = (platform: string): string[] => keysFor(/^(?!stop|find-)/, platform)
 
-/** Those of them after which the person types into a field of the pane. */
+/** The withheld keys after which the person types into a field of the pane. */
 export const leavingKeys = (platform: string): string[] => keysFor(/^(focus-url|new-tab|find)$/, platform)
 
 const keysFor = (actions: RegExp, platform: string) =>
