@@ -22,13 +22,35 @@ const asksThePlatform = files.filter(
 
 /** Areas that read and write mostly files in projects, where anybody may have put links. */
 const worksInProjects =
-  /^src\/lib\/(members|memberRuns|teamHub|tasks|companyShape|docs\/projectNotes|chat\/contextPack)\/.*(?<!\.test)\.ts$/
+  /^src\/lib\/(members|memberRuns|teamHub|tasks|companyShape|docs\/projectNotes|chat\/contextPack|orb\/context)\/.*(?<!\.test)\.ts$/
+const mayFollowLinks = [
+  // Temporary folders of their own.
+  'memberRuns/isolation/outside',
+  'memberRuns/progress/contribution',
+  'memberRuns/score/gitEvidence',
+  'tasks/missions/block/snapshot',
+  // Git's folder, and the worktrees beside a project.
+  'companyShape/steps/laneIntegration/localCommands',
+  'memberRuns/lease/operateLease',
+  'memberRuns/worktree/ownership',
+  'memberRuns/worktree/prepareWorktree',
+  'memberRuns/worktree/worktreeList',
+  // The person's home.
+  'teamHub/loopState',
+  'teamHub/loop/launchAgent/staleWorkers',
+  // Follows no link at all, and says so.
+  'members/roster/pods',
+].map(name => `src/lib/${name}.ts`)
+const ownFiles = [...textOf('src/lib/projects/ownFiles.ts').matchAll(/^export .*?(?:const|function) (\w+)/gm)]
+  .map(([, name]) => name)
+  .join('|')
+const importsLinkFollower = new RegExp(
+  `^import \\{[^}]*\\b(${ownFiles})\\b[^}]*\\} from '(node:fs|.*/base/files/)`,
+  'm',
+)
 const followsAnyLink = files.filter(
   file =>
-    worksInProjects.test(file) &&
-    /^import \{[^}]*\b(readFile|writeFile|appendFile|readJson\w+|writeJson\w+|appendJson\w+)\b[^}]*\} from '(node:fs|.*\/base\/files\/)/m.test(
-      textOf(file),
-    ),
+    worksInProjects.test(file) && !mayFollowLinks.includes(file) && importsLinkFollower.test(textOf(file)),
 )
 
 /** Handlers are searched by name, since only a running application could ask the bridge itself. */

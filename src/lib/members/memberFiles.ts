@@ -1,7 +1,7 @@
 /** Where a project keeps its team. Slugs come checked (`identity.ts`). */
 import { join } from 'node:path'
-import { readTextOrEmpty } from '../base/files/fileProbes'
 import { readFrontMatter } from '../base/text/frontMatter'
+import { readTextOrEmpty } from '../projects/ownFiles'
 
 export const teamFolder = (root: string): string => join(root, 'nuvro', 'team')
 

@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
@@ -19,10 +28,13 @@ import { memberFeedbackInboxPath, writeMemberFeedbackInbox } from '../members/de
 import { loadLocalSkills } from '../members/hiring/localSkills'
 import { createLoopsState } from '../members/loops/loopsState'
 import { clearMemberStopRequest } from '../members/loops/stopRequest'
+import { memberNameIn, memberProfilePath } from '../members/memberFiles'
 import { readLocalProjectTeam } from '../members/roster/localTeam'
 import { appendOrbChoice } from '../orb/context/appendOrbChoice'
+import { collectOrbContext } from '../orb/context/orbContext'
 import { createTrustedFolders } from '../security/folderTrust/trustedFolders'
 import { createDesktopTask } from '../tasks/projection/createDesktopTask'
+import { taskProjectionPath } from '../tasks/projection/taskProjection'
 import { readProjectReviewInboxItems } from '../tasks/review/reviewInbox'
 import { teamHubLoopControlPath } from '../teamHub/hubLoop'
 import { createLoopFiles } from '../teamHub/loop/control/loopFiles'
@@ -235,13 +247,24 @@ test('a trusted project may have its whole folder elsewhere, and then its files 
   await expect(appendFile(join(root, 'nuvro/MAP.md'), 'x')).rejects.toThrow('leads out')
 })
 
-test('a pipe among the notes holds nobody up', async () => {
+test('a pipe or a giant file among the notes holds nobody up', async () => {
   const root = temporaryFolder()
-  mkdirSync(join(root, 'nuvro'))
+  mkdirSync(join(root, 'nuvro/team/ada'), { recursive: true })
+  mkdirSync(join(root, '.nuvro/state'), { recursive: true })
   const pipe = join(root, 'nuvro/nuvro.md')
-  execFileSync('mkfifo', [pipe])
+  const profile = memberProfilePath(root, 'ada')
+  execFileSync('mkfifo', [pipe, profile, join(root, 'now.md'), taskProjectionPath(root)])
   expect(await readWorkingFolderBrief(root, now)).toEqual({ content: null })
+  expect(await memberNameIn(root, 'ada')).toBe('ada')
+  expect(await readProjectJson(root, taskProjectionPath(root))).toBeNull()
+  expect((await collectOrbContext(root, { threads: [], now: +now })).greeting_facts.hasNow).toBe(false)
   await expect(appendFile(pipe, 'x')).rejects.toThrow('is a pipe')
+
+  rmSync(profile)
+  writeFileSync(profile, '# Ada\n')
+  expect(await memberNameIn(root, 'ada')).toBe('Ada')
+  truncateSync(profile, 2 ** 26)
+  expect(await memberNameIn(root, 'ada')).toBe('ada')
 })
 
 test('a link to a key that lies in the project is followed by nobody, and one to ordinary notes is', async () => {

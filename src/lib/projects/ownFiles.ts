@@ -17,16 +17,24 @@ import * as json from '../base/files/strictJson'
 import * as atomic from '../base/files/writeFileAtomic'
 import { isForeign, refuseOutside, refuseOutsideSync, refuseStray, refuseStraySync } from './ownFolders'
 
+/** In bytes. Taking a longer text apart would stop the whole application for seconds. */
+const LARGEST_TEXT = 32 * 2 ** 20
+
 export const readdir = reading(fs.readdir)
 export const readFile = reading(fs.readFile)
-export const readText = reading(text.readText)
 export const readFilePrefix = reading(prefix.readFilePrefix)
-export const readTextOrEmpty = reading(probes.readTextOrEmpty, () => '')
-export const readTextUnlessMissing = reading(probes.readTextUnlessMissing, () => '')
-export const readJsonFileAsync = reading(probes.readJsonFileAsync, () => null)
-export const readJsonFields = reading(probes.readJsonFields, () => ({}))
-export const readJsonStrict = reading(json.readJsonStrict, () => ({ ok: true, missing: true, json: null }))
 export const readJsonLinesFile = reading(lines.readJsonLinesFile, () => [])
+
+export const readText = reading(async (path: string) => {
+  const { size } = await fs.stat(path)
+  if (size > LARGEST_TEXT) throw new Error(`${path} is too large to be read.`)
+  return text.readText(path)
+})
+export const readTextOrEmpty = (path: string) => probes.readTextOrEmpty(path, readText)
+export const readTextUnlessMissing = (path: string) => probes.readTextUnlessMissing(path, readText)
+export const readJsonFileAsync = (path: string) => probes.readJsonFileAsync(path, readText)
+export const readJsonFields = (path: string) => probes.readJsonFields(path, readText)
+export const readJsonStrict = (path: string) => json.readJsonStrict(path, readText)
 
 export const mkdir = writing(fs.mkdir)
 export const writeFile = writing(fs.writeFile)

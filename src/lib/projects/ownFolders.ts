@@ -33,7 +33,7 @@ async function isOffLimits(path: string, placeIn: typeof placeToRead): Promise<b
     const straysFrom = async (folder: string) => isStray(path, folder, await placeIn(path, folder))
     if ((await straysFrom(project)) && (await straysFrom(movedFolder(path, project)))) return true
   }
-  return projects.length > 0 && isPipe(await stat(path).catch(() => undefined))
+  return isPipe(await stat(path).catch(() => undefined))
 }
 
 /**

@@ -1,7 +1,7 @@
 import { basename, relative, resolve } from 'node:path'
-import { readJsonFileAsync } from '../base/files/fileProbes'
 import { readsOutside } from '../base/files/outside'
 import { pathIsUnder } from '../base/files/pathIsUnder'
+import { readJsonFileAsync } from './ownFiles'
 import { isOwnFileOf } from './ownFolders'
 
 /** The value of a JSON file in a project; null when there is none, or the path leads out of the project. */

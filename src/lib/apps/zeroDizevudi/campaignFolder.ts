@@ -5,7 +5,7 @@ import type { CampaignTeammate, MissionNote } from '../../../types'
 import { ifMissing } from '../../base/errors'
 import { recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
-import { readdir, readFile, readJsonLinesFile, readTextOrEmpty } from '../../projects/ownFiles'
+import { readdir, readJsonLinesFile, readText, readTextOrEmpty } from '../../projects/ownFiles'
 import { LEAD_PATTERN, plain } from './words'
 
 export const memberFile = (folder: string, slug: string) => join(folder, 'nuvro/team', slug, 'MEMBER.md')
@@ -19,7 +19,7 @@ export async function teamOf(folder: string): Promise<CampaignTeammate[]> {
   const slugs = names.filter(name => LEAD_PATTERN.test(name)).sort()
   const team = await Promise.all(
     slugs.map(async slug => {
-      const lines = (await readFile(memberFile(folder, slug), 'utf8').catch(() => null))?.split('\n')
+      const lines = (await readText(memberFile(folder, slug)).catch(() => null))?.split('\n')
       if (!lines) return []
       const field = (name: string) =>
         lines

@@ -21,15 +21,16 @@ export const isDirectoryAsync = (path: string): Promise<boolean> =>
 export const realPathOf = (path: string): Promise<string> => realpath(path).catch(() => resolve(path))
 
 /** Empty when the file can't be read, for whatever reason. */
-export const readTextOrEmpty = (path: string): Promise<string> => readText(path).catch(() => '')
+export const readTextOrEmpty = (path: string, read = readText): Promise<string> => read(path).catch(() => '')
 
 /** Empty only when there is no such file. */
-export const readTextUnlessMissing = async (path: string): Promise<string> =>
-  (await readText(path).catch(ifMissing)) ?? ''
+export const readTextUnlessMissing = async (path: string, read = readText): Promise<string> =>
+  (await read(path).catch(ifMissing)) ?? ''
 
 /** Null also when the file can't be read or holds no JSON. */
-export const readJsonFileAsync = async (path: string): Promise<unknown> =>
-  jsonOf(await readTextOrEmpty(path)) ?? null
+export const readJsonFileAsync = async (path: string, read = readText): Promise<unknown> =>
+  jsonOf(await readTextOrEmpty(path, read)) ?? null
 
 /** No fields when the file can't be read or holds no JSON object. */
-export const readJsonFields = async (path: string): Promise<Fields> => recordOf(await readJsonFileAsync(path))
+export const readJsonFields = async (path: string, read = readText): Promise<Fields> =>
+  recordOf(await readJsonFileAsync(path, read))

@@ -8,9 +8,9 @@ import { writeFileAtomic } from './writeFileAtomic'
 export type StrictJson =
   { ok: true; missing: boolean; json: unknown } | { ok: false; missing: false; corrupt?: true; error: string }
 
-export async function readJsonStrict(path: string): Promise<StrictJson> {
+export async function readJsonStrict(path: string, read = readText): Promise<StrictJson> {
   try {
-    return { ok: true, missing: false, json: JSON.parse(await readText(path)) }
+    return { ok: true, missing: false, json: JSON.parse(await read(path)) }
   } catch (error) {
     if (codeOf(error) === 'ENOENT') return { ok: true, missing: true, json: null }
     return error instanceof SyntaxError

@@ -8,7 +8,7 @@ import { CAN_HAND_OFF, CANNOT_HAND_OFF } from '../../members/handoffLines'
 import { isChatSlug } from '../../members/identity'
 import { PERSONA_HEADING } from '../../members/personaBlock'
 import { memberMissionFirstLine } from '../../members/roster/memberLines'
-import { readFile } from '../../projects/ownFiles'
+import { readText } from '../../projects/ownFiles'
 import { readByModel } from './backendCut'
 
 const SEPARATOR = '\n\n---\n\n'
@@ -48,8 +48,7 @@ export async function loadNuvro2MemberIdentity({
   if (!slug) return null
   const projectPath = cwd.trim() && resolve(cwd)
   const place = { slug, projectPath, projectName: basename(projectPath) || 'this project', threadId }
-  const read = (file: string) =>
-    readFile(join(projectPath, 'nuvro/team', slug, file), 'utf8').catch(() => null)
+  const read = (file: string) => readText(join(projectPath, 'nuvro/team', slug, file)).catch(() => null)
 
   const memberFile = projectPath ? await read('MEMBER.md') : null
   if (memberFile === null)

@@ -5,7 +5,7 @@ import type { NuvroLogEntry } from '../../../types'
 import { textOf } from '../../base/json/fields'
 import { localDayKey } from '../../base/text/localDay'
 import { lineStart } from '../../base/text/plainText'
-import { readdir, readFile } from '../../projects/ownFiles'
+import { readdir, readText } from '../../projects/ownFiles'
 
 const NEEDS_FOLLOW_UP = 'Needs follow-up.'
 const DAYS_LISTED = 8
@@ -68,7 +68,7 @@ export const parseLogField = (section: string, field: string): string =>
 async function summaryOf(folder: string, name: string): Promise<NuvroLogEntry> {
   const path = join(folder, name)
   // A day that can't be read is listed all the same.
-  const [text = '', facts] = await Promise.all([readFile(path, 'utf8'), stat(path)]).catch(() => [])
+  const [text = '', facts] = await Promise.all([readText(path), stat(path)]).catch(() => [])
   const section = text.split(/^(?=##\s)/m).findLast(piece => piece.trim()) ?? ''
   const ask = parseLogField(section, 'ask')
   const resultField = parseLogField(section, 'result')

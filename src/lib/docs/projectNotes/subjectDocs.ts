@@ -2,7 +2,7 @@
 import { basename, join } from 'node:path'
 import { localDayKey } from '../../base/text/localDay'
 import { safeNuvroSlug } from '../../members/identity'
-import { readFile } from '../../projects/ownFiles'
+import { readText } from '../../projects/ownFiles'
 
 const SUBJECTS = new Map([
   ['team', { folder: 'team', docs: ['MEMBER.md', 'MISSION.md', 'now.md'] }],
@@ -53,7 +53,7 @@ export async function readWorkingFolderBrief(cwd: string, now: Date): Promise<{ 
 async function joinSections(sections: Section[]): Promise<string> {
   const texts = await Promise.all(
     sections.map(({ label, file, characters, lines }) =>
-      readFile(file, 'utf8').then(
+      readText(file).then(
         text => `--- ${label} ---\n\n${cut(text.split('\n', lines).join('\n'), characters)}`,
         () => '',
       ),

@@ -36,5 +36,5 @@ test('notes are read only inside their project', async () => {
   writeTree(folder, { 'a/nuvro/now.md': `${NEEDS}\n- ${LINE}`, 'b/nuvro/other.md': '' })
   symlinkSync(join(folder, 'a/nuvro/now.md'), join(folder, 'b/nuvro/now.md'))
   expect(await readLocalOpening(join(folder, 'a'), NOW)).toBe(LINE)
-  expect(await readLocalOpening(join(folder, 'b'), NOW)).toBe(null)
+  await expect(readLocalOpening(join(folder, 'b'), NOW)).rejects.toThrow('leads out')
 })

@@ -1,13 +1,12 @@
 /** Where the notes behind the opening line are read: in the project's folder, or in the business's workspace. */
 import { createHash } from 'node:crypto'
-import { constants, open, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BackendClient } from '../../backend/backendClient'
 import { businessRows } from '../../backend/businessRows'
 import { workspaceRoute } from '../../backend/workspaceRoute'
 import { isRecent, MINUTE_MS } from '../../base/durations'
-import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { recordOf, textOf } from '../../base/json/fields'
+import { readFilePrefix } from '../../projects/ownFiles'
 import type { SignIn } from '../business/backendCall'
 import { rememberNewest } from '../rememberNewest'
 import { MAX_NOTES_BYTES, openingLine } from './openingLine'
@@ -18,17 +17,7 @@ const CACHE_ENTRIES = 24
 /** Fails when the notes can't be read. */
 export async function readLocalOpening(root: string | null, now: number): Promise<string | null> {
   if (!root) return null
-  const path = await realpath(join(root, 'nuvro/now.md'))
-  if (!pathIsUnder(path, await realpath(root))) return null
-  // Without blocking, since a pipe of that name would never open.
-  const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW)
-  try {
-    if (!(await file.stat()).isFile()) return null
-    const { buffer, bytesRead } = await file.read({ buffer: Buffer.alloc(MAX_NOTES_BYTES + 1) })
-    return openingLine(buffer.toString('utf8', 0, bytesRead), now)
-  } finally {
-    await file.close()
-  }
+  return openingLine(await readFilePrefix(join(root, 'nuvro/now.md'), MAX_NOTES_BYTES + 1), now)
 }
 
 export interface CloudOpeningNeeds {

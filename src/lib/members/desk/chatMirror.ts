@@ -2,7 +2,7 @@
 import type { Project, Thread } from '../../../types'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { isHomePlayerThread } from '../../homePlayer/homePlayerThread'
-import { readFile, rm } from '../../projects/ownFiles'
+import { readText, rm } from '../../projects/ownFiles'
 import { resolveProjectDirectoryAsync } from '../../projects/projectPaths'
 import { FRONT_DOOR_SLUG } from '../identity'
 import { memberThreadHasCommittedMirrorRow, renderMemberChatMarkdown } from './chatMarkdown'
@@ -33,7 +33,7 @@ export function createChatMirror({ readProjectsAsync }: { readProjectsAsync: () 
     const path = await pathOf(thread)
     if (!path) return
     await inTurn(path, async () => {
-      if ((await readFile(path, 'utf8')) === renderMemberChatMarkdown(thread)) await rm(path)
+      if ((await readText(path)) === renderMemberChatMarkdown(thread)) await rm(path)
     })
   }
 

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { readdir, readFile } from '../../projects/ownFiles'
+import { readdir, readText } from '../../projects/ownFiles'
 import type { LocalSkill } from './memberDraft'
 
 /** The project's own skills, which a member can be given. What can't be read is no skill. */
@@ -7,7 +7,7 @@ export async function loadLocalSkills(root: string): Promise<LocalSkill[]> {
   const folder = join(root, 'nuvro/skills')
   const skills = await Promise.all(
     (await readdir(folder).catch(() => [])).map(async entry => {
-      const text = await readFile(join(folder, entry, 'SKILL.md'), 'utf8').catch(() => null)
+      const text = await readText(join(folder, entry, 'SKILL.md')).catch(() => null)
       if (text === null) return []
       const field = (key: string) => new RegExp(`^${key}:(.*)$`, 'm').exec(text)?.[1]?.trim() ?? ''
       return [{ name: field('name') || entry, description: field('description') }]

@@ -5,7 +5,7 @@ import type { ArchivedTeamMember } from '../../../types'
 import { ifMissing } from '../../base/errors'
 import { type Fields, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
-import { mkdir, readdir, readFile, rm, writeFileAtomic } from '../../projects/ownFiles'
+import { mkdir, readdir, readText, rm, writeFileAtomic } from '../../projects/ownFiles'
 import { FRONT_DOOR_SLUG, HOME_PLAYER_SLUG, isLifecycleSlug } from '../identity'
 import { titleOf } from '../memberFiles'
 import { safeArchive, safeArchivedFolder, safeTeamFolder, unlessLink } from './safeFolders'
@@ -25,7 +25,7 @@ export async function listArchivedMembers(root: string): Promise<ArchivedTeamMem
 export async function readArchiveEntry(root: string, archiveId: string): Promise<ArchivedTeamMember> {
   const folder = await safeArchivedFolder(root, archiveId)
   const marker = await unlessLink(join(folder, MARKER), 'Archive metadata must not be a link')
-  const text = await readFile(marker, 'utf8').catch(ifMissing)
+  const text = await readText(marker).catch(ifMissing)
   const found = text === undefined ? await readLegacyEntry(folder, archiveId) : recordOf(jsonOf(text))
   const { slug, name, archivedAt } = found
   const home = found.home === true
@@ -40,7 +40,7 @@ export const writeArchiveMarker = (folder: string, marker: Omit<ArchivedTeamMemb
 export const removeArchiveMarker = (folder: string) => rm(join(folder, MARKER), { force: true })
 
 export async function isHomeHidden(root: string): Promise<boolean> {
-  const text = await readFile(join(await safeTeamFolder(root), HOME_MARKER), 'utf8').catch(ifMissing)
+  const text = await readText(join(await safeTeamFolder(root), HOME_MARKER)).catch(ifMissing)
   return recordOf(jsonOf(text ?? '')).hidden === true
 }
 
@@ -54,5 +54,5 @@ async function readLegacyEntry(folder: string, archiveId: string): Promise<Field
   const slug = LEGACY_NAME.exec(archiveId)?.[1]
   if (!slug) throw new Error('Unknown archive folder')
   const profile = await unlessLink(join(folder, 'MEMBER.md'), 'Archived member must not be a link')
-  return { slug, name: titleOf(await readFile(profile, 'utf8')), archivedAt: (await stat(folder)).mtimeMs }
+  return { slug, name: titleOf(await readText(profile)), archivedAt: (await stat(folder)).mtimeMs }
 }

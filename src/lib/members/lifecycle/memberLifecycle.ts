@@ -10,7 +10,7 @@ import { ifMissing } from '../../base/errors'
 import { trimmedTextOf } from '../../base/json/fields'
 import { readFrontMatter } from '../../base/text/frontMatter'
 import type { MarkdownStore } from '../../docs/versions/markdownStore'
-import { mkdir, readFile, rename, rm } from '../../projects/ownFiles'
+import { mkdir, readText, rename, rm } from '../../projects/ownFiles'
 import { FRONT_DOOR_SLUG, HOME_PLAYER_SLUG, isLifecycleSlug, memberTickWatchKey } from '../identity'
 import { titleOf } from '../memberFiles'
 import {
@@ -66,7 +66,7 @@ export function createMemberLifecycle({
   async function archive(root: string, slug: string, options: ArchiveOptions): Promise<ArchiveOutcome> {
     const folder = await safeMemberFolder(root, slug)
     if (await isArchived(root, slug)) throw new Error('This teammate is already archived')
-    const profile = slug === HOME_PLAYER_SLUG ? '' : await readFile(join(folder, 'MEMBER.md'), 'utf8')
+    const profile = slug === HOME_PLAYER_SLUG ? '' : await readText(join(folder, 'MEMBER.md'))
 
     const tasks = await ownedTasks(root, slug)
     const { taskAction, target } = options

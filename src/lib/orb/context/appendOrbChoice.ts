@@ -1,9 +1,9 @@
-import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Result } from '../../../types'
 import { demand, messageOf } from '../../base/errors'
 import { writesOutside } from '../../base/files/outside'
 import { localDayKey } from '../../base/text/localDay'
+import { open } from '../../projects/ownFiles'
 import { cleanTitle } from './titles'
 
 const LINE_FEED = 0x0a

@@ -5,7 +5,7 @@ import type { ReviewInboxItem, ReviewInboxSource } from '../../../types'
 import { ifMissing } from '../../base/errors'
 import { readsOutside } from '../../base/files/outside'
 import { groupBy } from '../../base/lists'
-import { readdir, readFile } from '../../projects/ownFiles'
+import { readdir, readText } from '../../projects/ownFiles'
 import { parseReviewInboxItem } from './inboxItem'
 import { normalizeReviewInboxStatus } from './inboxStatus'
 
@@ -19,7 +19,7 @@ export async function readProjectReviewInboxItems(root: string, filter = 'all'):
   const all: ReviewInboxItem[] = []
   for (const name of await itemNames(join(projectRoot, ITEMS_FOLDER))) {
     const path = join(ITEMS_FOLDER, name)
-    all.push(parseReviewInboxItem(await readFile(join(projectRoot, path), 'utf8'), path))
+    all.push(parseReviewInboxItem(await readText(join(projectRoot, path)), path))
   }
   const statusFilter = normalizeReviewInboxStatus(filter)
   const items = all.filter(item =>

@@ -1,7 +1,8 @@
 /** Finds the tasks of folders that need not be projects. What can't be read on the way is passed over. */
-import { readdir, realpath } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { DiscoveredTasks } from '../../../types'
+import { readdir } from '../../projects/ownFiles'
 import { readProjectionForSurface } from './readProjectionForSurface'
 
 const DEEPEST = 4

@@ -13,7 +13,7 @@ import {
   textOf,
 } from '../../../base/json/fields'
 import type { MarkdownStore } from '../../../docs/versions/markdownStore'
-import { readFile, rm } from '../../../projects/ownFiles'
+import { readText, rm } from '../../../projects/ownFiles'
 import { isThere, memberFile } from '../campaignFolder'
 import type { CampaignIndex } from '../campaignIndex'
 import { type CampaignTool, parseJson } from '../campaignTool'
@@ -24,7 +24,7 @@ import { teamLines, withTeamLine } from './rosterFile'
 type Engine = CampaignRoster['engines'][number]
 
 const rosterFileOf = (folder: string) => join(folder, 'nuvro/ROSTER.md')
-const readRoster = (folder: string) => readFile(rosterFileOf(folder), 'utf8').catch(ifMissing)
+const readRoster = (folder: string) => readText(rosterFileOf(folder)).catch(ifMissing)
 
 export function createRoster(
   tool: CampaignTool,

@@ -1,6 +1,6 @@
 /** The feedback queue that the project's documents expect, and the one that the command-line tool reports. */
 import { join } from 'node:path'
-import { readFile } from '../../../projects/ownFiles'
+import { readText } from '../../../projects/ownFiles'
 import { DOCUMENTS } from '../../batch'
 
 export type ExpectedReviewState = ReturnType<typeof parseExpectedReviewState>
@@ -9,7 +9,7 @@ const USUAL_TOTAL = 20
 
 /** Rejects if a document is missing, as there would be nothing to compare with. */
 export async function readExpectedReviewState(root: string): Promise<ExpectedReviewState> {
-  const read = (path: string) => readFile(join(root, path), 'utf8')
+  const read = (path: string) => readText(join(root, path))
   return parseExpectedReviewState(await read(DOCUMENTS.inboxItem), await read(DOCUMENTS.decisionTrace))
 }
 

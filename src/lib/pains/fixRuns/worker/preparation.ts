@@ -1,8 +1,8 @@
 /** Determined before any engine runs: the main to build on, the verifier, and the baseline. */
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { readJsonStrict } from '../../../base/files/strictJson'
 import { recordOf, trimmedTextOf } from '../../../base/json/fields'
+import { readJsonStrict } from '../../../projects/ownFiles'
 import { gitIn, runGit } from '../commands'
 import type { Fleet } from '../fleet'
 import { GATE_PATH, type Job, regressionPathOf } from '../job'
@@ -34,9 +34,10 @@ export async function resolveProblemVerifier({ target, projectPath, runId }: Job
     return { command: `node ${GATE_PATH} ${regression}`, regression, gate: readFileSync(gateFile, 'utf8') }
   }
 
-  const configuration = join(projectPath, '.nuvro/native-problem-loop.json')
-  if (existsSync(configuration)) {
-    const command = trimmedTextOf(recordOf(JSON.parse(readFileSync(configuration, 'utf8'))).verifier)
+  const configuration = await readJsonStrict(join(projectPath, '.nuvro/native-problem-loop.json'))
+  if (!configuration.ok) throw new Error(configuration.error)
+  if (!configuration.missing) {
+    const command = trimmedTextOf(recordOf(configuration.json).verifier)
     if (!command) throw new Error('The project fix configuration needs a verifier.')
     return { command }
   }

@@ -36,7 +36,7 @@ export async function reviewDesign({ cwd, root = 'src', signal }: ReviewRequest)
   const tokenFiles = [join(cwd, 'src'), rootPath].flatMap(folder =>
     TOKEN_FILES.map(name => join(folder, name)),
   )
-  const tokens = tokensIn((await Promise.all(tokenFiles.map(readTextOrEmpty))).join('\n'))
+  const tokens = tokensIn((await Promise.all(tokenFiles.map(file => readTextOrEmpty(file)))).join('\n'))
   const literals = hexLiterals(lines)
   const findings = [
     ...(sources.length === 0 ? [emptyScan(scanRoot)] : []),
