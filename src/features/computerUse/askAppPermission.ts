@@ -1,4 +1,5 @@
 import type { dialog } from '../../../shell'
+import { cutText } from '../../lib/base/text/plainText'
 import type { ConsentAnswer, ConsentQuestion } from '../../lib/computerUse/apps/consent'
 
 const ANSWER_WITHIN_MS = 60_000
@@ -15,7 +16,7 @@ export async function askComputerUseAppPermission(
   { name, requiresAlways }: ConsentQuestion,
   withdrawn: AbortSignal,
 ): Promise<ConsentAnswer> {
-  const app = (name || 'this app').replace(/[\r\n]+/g, ' ').slice(0, 80)
+  const app = cutText((name || 'this app').replace(/[\r\n]+/g, ' '), 80)
   const answers: ConsentAnswer[] = requiresAlways ? ['always', 'deny'] : ['once', 'always', 'deny']
   const overdue = new AbortController()
   const timer = setTimeout(() => overdue.abort(), ANSWER_WITHIN_MS)

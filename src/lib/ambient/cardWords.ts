@@ -1,6 +1,7 @@
 /** A listening session in words: for the person on its card, and for the engine that they write to during it. */
 import type { AmbientAutoAction, AmbientCard } from '../../types'
 import { MINUTE_MS } from '../base/durations'
+import { clipText } from '../base/text/plainText'
 
 const LONGEST_SUMMARY = 700
 const STAYS_CONTEXT_MS = 600_000
@@ -38,7 +39,7 @@ export function ambientSessionSummary(card: AmbientCard, now = Date.now()): stri
   ]
     .filter(Boolean)
     .join(' ')
-  return summary.length > LONGEST_SUMMARY ? `${summary.slice(0, LONGEST_SUMMARY - 1)}…` : summary
+  return clipText(summary, LONGEST_SUMMARY)
 }
 
 export function ambientContextPreamble(card: AmbientCard, now: number): string {

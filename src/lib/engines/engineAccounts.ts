@@ -9,7 +9,7 @@ import type { QueueFileOperation } from '../base/files/fileQueue'
 import { createJsonFile } from '../base/files/jsonFile'
 import { isRecord } from '../base/json/json'
 import type { AgentPathEnv } from '../base/process/agentPathEnv'
-import { collapseSpaces } from '../base/text/plainText'
+import { lineStart } from '../base/text/plainText'
 
 export const DEFAULT_ACCOUNT_ID = 'default'
 export const LONGEST_ACCOUNT_ID = 48
@@ -172,5 +172,4 @@ export const sanitizeAccountId = (value: unknown): string =>
     .slice(0, LONGEST_ACCOUNT_ID)
     .replace(/^-+|-+$/g, '')
 
-export const sanitizeAccountLabel = (value: unknown): string =>
-  collapseSpaces(String(value ?? '')).slice(0, 80)
+export const sanitizeAccountLabel = (value: unknown): string => lineStart(String(value ?? ''), 80)

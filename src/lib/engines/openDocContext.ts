@@ -1,4 +1,5 @@
 import { keptInside } from '../base/text/markedData'
+import { truncate } from '../base/text/plainText'
 import { isEngineCommand } from './engineCommand'
 
 const TAG = 'system-reminder'
@@ -31,8 +32,7 @@ export function openDocContent(
 ): string {
   const openDoc = path.trim()
   if (!openDoc || !content) return ''
-  const cut = content.length - cap
-  const shown = cut > 0 ? `${content.slice(0, cap)}\n…[truncated ${cut} of ${content.length} chars]` : content
+  const shown = truncate(content, cap, `\n…[truncated ${content.length - cap} of ${content.length} chars]`)
   const ability = canEdit
     ? 'You can edit this file directly with your file tools — the user sees your edits live in the editor.'
     : 'You can discuss it and propose edits, but you cannot modify local files from here — put suggested changes in your reply.'

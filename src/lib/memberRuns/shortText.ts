@@ -1,7 +1,7 @@
-import { collapseSpaces } from '../base/text/plainText'
+import { collapseSpaces, cutText } from '../base/text/plainText'
 
 /** On one line. A longer text keeps one character less than the limit, and three dots. */
 export function compact(value: unknown, limit: number): string {
   const line = collapseSpaces(String(value ?? ''))
-  return line.length > limit ? `${line.slice(0, limit - 1)}...` : line
+  return line.length > limit ? `${cutText(line, limit - 1)}...` : line
 }

@@ -4,7 +4,7 @@
  */
 import { messageOf } from '../base/errors'
 import { type Fields, recordOf, textOf } from '../base/json/fields'
-import { oneLine, withoutColourCodes } from '../base/text/plainText'
+import { collapseSpaces, cutText, withoutColourCodes } from '../base/text/plainText'
 import { endingOf } from '../memberRuns/receipt/tickEnding'
 import { withoutEndMarks } from '../memberRuns/story/sentences'
 import { receiptWaitReason } from '../memberRuns/story/waitReason'
@@ -63,15 +63,15 @@ export function waitsOnEndedGoal(latest: unknown): boolean {
 
 /** One safe argument of a command line: a leading dash would read as an option. */
 export function replyGoalTitle(reply: string): string {
-  const title = oneLine(withoutColourCodes(textOf(reply)), Infinity).replace(LIST_MARKS, '')
+  const title = collapseSpaces(withoutColourCodes(textOf(reply))).replace(LIST_MARKS, '')
   if (title.length <= GOAL_TITLE_MAX) return title
-  const cut = title.slice(0, GOAL_TITLE_MAX)
+  const cut = cutText(title, GOAL_TITLE_MAX)
   const lastBlank = cut.lastIndexOf(' ')
   return withoutLooseEnd(lastBlank > GOAL_TITLE_MAX / 2 ? cut.slice(0, lastBlank) : cut)
 }
 
 export const freshGoalTitle = (title: string): string =>
-  withoutLooseEnd(title.slice(0, GOAL_TITLE_MAX - FRESH_START.length)) + FRESH_START
+  withoutLooseEnd(cutText(title, GOAL_TITLE_MAX - FRESH_START.length)) + FRESH_START
 
 function isSameGoal(one: string, other: string): boolean {
   const words = (text: string) => withoutEndMarks(replyGoalTitle(text).toLowerCase())

@@ -1,6 +1,7 @@
 /** Whether the end of a turn is worth a notice, and its text. */
 import type { TurnDone } from '../../types'
 import { capitalizeLabel } from '../base/text/capitalizeLabel'
+import { cutText } from '../base/text/plainText'
 
 const LONGEST_TITLE = 60
 const LONGEST_BODY = 140
@@ -49,7 +50,7 @@ const MARKDOWN: readonly [mark: RegExp, kept: string][] = [
 function markdownLine(markdown: string, limit: number): string {
   const line = MARKDOWN.reduce((text, [mark, kept]) => text.replace(mark, kept), markdown).trim()
   if (line.length <= limit) return line
-  const cut = line.slice(0, limit - 1)
+  const cut = cutText(line, limit - 1)
   const lastSpace = cut.lastIndexOf(' ')
   return `${(lastSpace > 0.6 * limit ? cut.slice(0, lastSpace) : cut).trimEnd()}…`
 }

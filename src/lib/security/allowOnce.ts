@@ -3,6 +3,7 @@
  * and a no unless they press "Allow once". A window shows one at a time; the next waits for its turn.
  */
 import { createKeyedQueue } from '../base/async/keyedQueue'
+import { cutText, truncate } from '../base/text/plainText'
 import type { PageWindow } from './pages'
 
 const LONGEST_PLACE = 300
@@ -48,7 +49,7 @@ export function createAllowOnce<Window extends PageWindow>(
       type: 'question',
       title: 'Allow Nuvro action?',
       message,
-      detail: detail.slice(0, LONGEST_DETAIL),
+      detail: cutText(detail, LONGEST_DETAIL),
       buttons: ['Allow once', 'Cancel'],
       defaultId: 1,
       cancelId: 1,
@@ -85,5 +86,5 @@ function shown(value: unknown, longest: number): string {
   const text = String(value ?? '')
     .trim()
     .replace(/(\s)\s+/g, '$1')
-  return text.length > longest ? `${text.slice(0, longest)}…` : text
+  return truncate(text, longest, '…')
 }

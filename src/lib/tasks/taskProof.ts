@@ -1,5 +1,5 @@
 /** A task is finished or accepted only with a text that says what shows it. Pages judge it by the same rule. */
-import { compactInlineText } from '../base/text/compactInlineText'
+import { collapseSpaces } from '../base/text/plainText'
 
 export interface TaskProofState {
   ok: boolean
@@ -39,7 +39,7 @@ const NO_EVIDENCE =
   'proof needs concrete evidence: command, verifier result, receipt/artifact path, changed file plus validation, or explicit human/customer approval'
 
 export function taskProofState(proof: unknown): TaskProofState {
-  const text = compactInlineText(String(proof ?? ''), Infinity)
+  const text = collapseSpaces(String(proof ?? ''))
   const [, ok = false, reason = NO_EVIDENCE] =
     RULES.find(([patterns]) => patterns.every(pattern => pattern.test(text))) ?? []
   return { ok, reason }

@@ -11,6 +11,7 @@ import type { QueueFileWrite } from '../base/files/fileQueue'
 import { removeOld } from '../base/files/removeOld'
 import { textOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
+import { truncate } from '../base/text/plainText'
 import { normalizeEscalationMetadata } from '../chat/escalation'
 import { classifyReceiptFailure, receiptExpectation } from '../cloudEngine/receipts/receiptRules'
 import type { Page } from '../security/pages'
@@ -189,6 +190,4 @@ function loggedFacts(receipt: NuvroTurnReceipt) {
   }
 }
 
-function compactPrompt(prompt = ''): string {
-  return prompt.length > LONGEST_PROMPT ? `${prompt.slice(0, LONGEST_PROMPT)}\n[truncated]` : prompt
-}
+const compactPrompt = (prompt = ''): string => truncate(prompt, LONGEST_PROMPT, '\n[truncated]')

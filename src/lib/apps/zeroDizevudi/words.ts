@@ -2,7 +2,7 @@
 import type { CampaignState, CheckScore, TestReading } from '../../../types'
 import { recordOf, textOf } from '../../base/json/fields'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
-import { collapseSpaces, ellipsize } from '../../base/text/plainText'
+import { collapseSpaces, ellipsize, lineStart } from '../../base/text/plainText'
 
 export const CAMPAIGN_ID = /^cmp-[a-z0-9-]{1,80}$/
 export const LEAD_PATTERN = /^[a-z0-9][a-z0-9-]{0,40}$/
@@ -23,12 +23,13 @@ export const nameOf = (slug: string | null | undefined): string =>
 
 /** Removes Markdown and the agents' notes to themselves, as the screen shows plain sentences. */
 export function plain(text: unknown, max = 600): string {
-  const cut = collapseSpaces(
+  const cut = lineStart(
     textOf(text)
       .replace(/\*\*|__|`/g, '')
       .replace(/^\s*(?:Receipt|Next tick|Next)\b\s*:?\s*/i, '')
       .replace(/next_push:\s*/i, ''),
-  ).slice(0, max)
+    max,
+  )
   if (!cut || /[.!?)"”]$/.test(cut)) return cut
   const lastEnd = Math.max(...['. ', '! ', '? '].map(end => cut.lastIndexOf(end)))
   return lastEnd > cut.length * 0.4 ? cut.slice(0, lastEnd + 1) : `${cut.trimEnd()}…`

@@ -48,18 +48,35 @@ export const inReadingOrder = (text: string): string => text.replace(/[\u202a-\u
 export const cutText = (text: string, limit?: number): string =>
   text.slice(0, limit).replace(/[\ud800-\udbff]$/, '')
 
-/** At most `limit` characters, with the "…" that marks a cut. */
-export const ellipsize = (text: string, limit: number): string =>
-  text.length > limit ? `${cutText(text, limit - 1).trimEnd()}…` : text
+/** The last `limit` characters, but never half an emoji. */
+export const cutStart = (text: string, limit: number): string =>
+  text.slice(-limit).replace(/^[\udc00-\udfff]/, '')
 
-export const oneLine = (text: string, limit: number): string => ellipsize(collapseSpaces(text), limit)
+/** At most `limit` characters, the mark of a cut among them. */
+export const clipText = (text: string, limit: number, mark = '…'): string =>
+  text.length > limit ? cutText(text, limit - mark.length) + mark : text
+
+/** On one line, and with three dots where it is cut. */
+export const compactInlineText = (text: unknown, limit = 80): string =>
+  clipText(collapseSpaces(text), limit, '...')
+
+/** As `clipText`, but no blank stands before the mark. */
+export const ellipsize = (text: string, limit: number, mark = '…'): string =>
+  text.length > limit ? `${cutText(text, limit - mark.length).trimEnd()}${mark}` : text
+
+/** Keeps the end: of a path, that is the file. */
+export const ellipsizeStart = (text: string, limit: number): string =>
+  text.length > limit ? `…${cutStart(text, limit - 1)}` : text
+
+export const oneLine = (text: unknown, limit: number, mark?: string): string =>
+  ellipsize(collapseSpaces(text), limit, mark)
 
 /** As `oneLine`, but nothing marks the cut. */
 export const lineStart = (text: unknown, limit?: number): string => cutText(collapseSpaces(text), limit)
 
-/** Keeps line breaks, and tells of the cut in a last line. */
-export const truncate = (text: string, limit: number): string =>
-  text.length > limit ? `${text.slice(0, limit)}\n...[truncated]` : text
+/** The first `limit` characters, and behind them the mark of a cut. */
+export const truncate = (text: string, limit: number, mark = '\n...[truncated]'): string =>
+  text.length > limit ? cutText(text, limit) + mark : text
 
 /** At most `limit` bytes, cut between two characters. */
 export function truncateUtf8(text: string, limit: number): string {

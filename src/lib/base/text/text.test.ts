@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { escapeAppleScriptString } from './appleScript'
 import { clampInteger } from './clampInteger'
 import { safeIdentifier, safeTaskCommandId } from './identifiers'
+import { cutStart, cutText, ellipsize, ellipsizeStart, truncate, truncateUtf8 } from './plainText'
 import { isHttpUrl, validateExternalUrl } from './webAddress'
 
 test.each([
@@ -57,3 +58,10 @@ test.each([
 ])('%j between %i and %i is %i', (value, minimum, maximum, number) => {
   expect(clampInteger(value, minimum, maximum, 700)).toBe(number)
 })
+
+test.each(Object.entries({ cutText, cutStart, ellipsize, ellipsizeStart, truncate, truncateUtf8 }))(
+  '%s leaves no half emoji',
+  (_, cut) => {
+    for (const limit of [10, 11]) expect(() => encodeURI(cut('🌱'.repeat(9), limit))).not.toThrow()
+  },
+)

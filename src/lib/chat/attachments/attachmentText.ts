@@ -4,6 +4,7 @@ import { readFilePrefix } from '../../base/files/readFilePrefix'
 import type { Machine } from '../../base/machine'
 import { javaScriptArguments } from '../../base/process/runAppleScript'
 import { runBufferedCommand } from '../../base/process/runBufferedCommand'
+import { cutText } from '../../base/text/plainText'
 
 export const ATTACHMENT_TEXT_LIMIT = 12_000
 const MOST_BYTES_PER_CHARACTER = 4
@@ -20,7 +21,7 @@ export async function readTextAttachment(
   // Opening a pipe would wait for ever.
   if (!(await stat(path)).isFile()) throw new Error('Could not read attachment.')
   const start = await readFilePrefix(path, MOST_BYTES_PER_CHARACTER * limit)
-  return { text: start.slice(0, limit), truncated: start.length > limit }
+  return { text: cutText(start, limit), truncated: start.length > limit }
 }
 
 /**
@@ -51,5 +52,5 @@ export async function readPdfAttachment(
     { maxBytes: MOST_BYTES_PER_CHARACTER * (limit + 2) },
   )
   const text = stdout.trim()
-  return { text: text.slice(0, limit), truncated: text.length > limit }
+  return { text: cutText(text, limit), truncated: text.length > limit }
 }

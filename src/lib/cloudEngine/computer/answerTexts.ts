@@ -2,6 +2,7 @@
 import { messageOf } from '../../base/errors'
 import { recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { cutText, truncate } from '../../base/text/plainText'
 
 const MAX_TEXT_CHARS = 60_000
 
@@ -38,13 +39,11 @@ export function listingText(answer: unknown): string {
 }
 
 export const cutAnswer = (text: string): string =>
-  text.length > MAX_TEXT_CHARS
-    ? `${text.slice(0, MAX_TEXT_CHARS)}\n[cut: ${text.length - MAX_TEXT_CHARS} more characters]`
-    : text
+  truncate(text, MAX_TEXT_CHARS, `\n[cut: ${text.length - MAX_TEXT_CHARS} more characters]`)
 
 export const plainError = (error: unknown): string =>
   FAILURES.get(recordOf(error).statusCode) ??
-  messageOf(error, 'The cloud computer did not answer.').slice(0, 300)
+  cutText(messageOf(error, 'The cloud computer did not answer.'), 300)
 
 function nameOf(row: unknown): string {
   if (!isRecord(row)) return textOf(row)

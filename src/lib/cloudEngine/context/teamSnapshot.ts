@@ -2,7 +2,7 @@
 import { HOUR_MS, MINUTE_MS } from '../../base/durations'
 import { type Fields, recordOf, timestampOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
-import { collapseSpaces } from '../../base/text/plainText'
+import { collapseSpaces, oneLine } from '../../base/text/plainText'
 import { readTextOrEmpty } from '../../projects/ownFiles'
 import { TASK_PROJECTION_SCHEMA, taskProjectionPath } from '../../tasks/projection/taskProjection'
 
@@ -69,9 +69,8 @@ function section(label: string, tasks: Fields[], time: (task: Fields) => number)
 }
 
 function row({ display_id, legacy_ref, title, claimed_by }: Fields): string {
-  const whole = collapseSpaces(title)
-  const shown = whole.length > MAX_TITLE ? `${whole.slice(0, MAX_TITLE - 1).trimEnd()}…` : whole
-  return ['-', display_id || legacy_ref, shown, claimed_by && `(${claimed_by})`].filter(Boolean).join(' ')
+  const words = [display_id || legacy_ref, oneLine(title, MAX_TITLE), claimed_by && `(${claimed_by})`]
+  return ['-', ...words].filter(Boolean).join(' ')
 }
 
 const updatedAt = (task: Fields) => timestampOf(task.updated_at)

@@ -1,6 +1,6 @@
 /** Finds the source task's last note about a refresh of the approval packet, by its words. */
 import { type Fields, textOf } from '../../base/json/fields'
-import { collapseSpaces } from '../../base/text/plainText'
+import { collapseSpaces, cutStart, cutText } from '../../base/text/plainText'
 import type { CompanyShapePostMergeState } from '../receipts/preflight'
 import type { CompanyShapePostMergeProofInventorySummary } from '../receipts/stepSummaries'
 import { notesOf } from '../sourceTask'
@@ -131,5 +131,5 @@ export function buildPostMergeApprovalRefreshFallback(
 /** Cuts the middle, as a note's conclusion is at its end. */
 function abridged(content: string): string {
   const line = collapseSpaces(content)
-  return line.length > 500 ? `${line.slice(0, 300)}... ${line.slice(-180)}` : line
+  return line.length > 500 ? `${cutText(line, 300)}... ${cutStart(line, 180)}` : line
 }

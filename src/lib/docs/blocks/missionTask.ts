@@ -1,12 +1,12 @@
 /** The task that a mission block is sent to. */
 import type { TaskProjectionTask } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
-import { compactCommandOutput } from '../../base/text/compactCommandOutput'
+import { lineStart } from '../../base/text/plainText'
 
 /** Neither title nor note may begin like an option of the tool that keeps the tasks. */
 export const taskOfMission = (projectPath: string, mission: string) => ({
   projectPath,
-  title: compactCommandOutput(mission.replace(/^[\s-]+/, ''), 120) || 'Mission',
+  title: lineStart(mission.replace(/^[\s-]+/, ''), 120) || 'Mission',
   owner: 'mission-lead',
   tag: 'mission',
   note: `A mission from a document:\n${mission}`,
@@ -30,5 +30,5 @@ export function describeTaskStatus(taskRef: string, task: Partial<TaskProjection
     return `Task ${taskRef} is being worked${who && ` by ${who}`}.`
   const [, words = `status: ${status}`, hasResult] =
     SENTENCES.find(([statuses]) => statuses.includes(status)) ?? []
-  return `Task ${taskRef} ${words}. ${hasResult ? compactCommandOutput(task.result, 160) : ''}`.trim()
+  return `Task ${taskRef} ${words}. ${hasResult ? lineStart(task.result, 160) : ''}`.trim()
 }

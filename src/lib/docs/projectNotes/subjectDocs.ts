@@ -1,6 +1,7 @@
 /** What a project has written down in its folder `nuvro`: of a member or a feature, and of itself. */
 import { basename, join } from 'node:path'
 import { localDayKey } from '../../base/text/localDay'
+import { truncate } from '../../base/text/plainText'
 import { safeNuvroSlug } from '../../members/identity'
 import { readText } from '../../projects/ownFiles'
 
@@ -62,5 +63,4 @@ async function joinSections(sections: Section[]): Promise<string> {
   return texts.filter(Boolean).join('\n\n')
 }
 
-const cut = (text: string, most: number) =>
-  text.length > most ? `${text.slice(0, most)}\n…[truncated]` : text
+const cut = (text: string, most: number) => truncate(text, most, '\n…[truncated]')

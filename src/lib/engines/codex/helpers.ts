@@ -4,6 +4,7 @@
  */
 import type { ChatHelperStatus, ChatHelperUpdate } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
+import { cutText, truncate } from '../../base/text/plainText'
 import { cliActivity } from '../../productCli/cliActivity'
 import { type CodexItem, type CodexThread, type CodexTurnRecord, kindOf } from './protocol'
 
@@ -139,7 +140,7 @@ function finalAnswer({ items = [] }: CodexTurnRecord): string {
 }
 
 export const shortenResponse = (text: string): string =>
-  text.length > LONGEST_RESPONSE ? `${text.slice(0, LONGEST_RESPONSE)}\n[Response shortened]` : text
+  truncate(text, LONGEST_RESPONSE, '\n[Response shortened]')
 
 /** Engines that answered to a command of the helper. */
 function enginesOf({ items = [] }: CodexTurnRecord): string[] {
@@ -161,4 +162,4 @@ const isActivity = (item: CodexItem) => kindOf(item) === 'sub_agent_activity'
 const isCallBy = (senderId: string, item: CodexItem) =>
   kindOf(item) === 'collab_agent_tool_call' && item.senderThreadId === senderId
 
-const cut = (value: unknown, length: number): string => trimmedTextOf(value).slice(0, length)
+const cut = (value: unknown, length: number): string => cutText(trimmedTextOf(value), length)

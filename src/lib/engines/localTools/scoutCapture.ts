@@ -5,6 +5,7 @@
 
 import type { Readable } from 'node:stream'
 import { spawnTied } from '../../base/process/tiedChild'
+import { cutText } from '../../base/text/plainText'
 import { isEntryScript } from '../../productCli/cliLocation'
 
 /** How much of each output the engine gets. */
@@ -104,7 +105,7 @@ export function capDispatchScoutText(
 ): CappedText {
   if (!alreadyTruncated && text.length <= cap) return { text, truncated: false }
   const note = `\n[${label} truncated to ${cap} chars]`
-  return { text: text.slice(0, Math.max(0, cap - note.length)) + note, truncated: true }
+  return { text: cutText(text, Math.max(0, cap - note.length)) + note, truncated: true }
 }
 
 /** The command as a person would write it. */

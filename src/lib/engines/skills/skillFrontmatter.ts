@@ -1,7 +1,7 @@
 /** What a manifest says of itself. Other programs' skills are listed too, so this forgives more than our own files need. */
 
 import { readFileStart } from '../../base/files/readFilePrefix'
-import { compactInlineText } from '../../base/text/compactInlineText'
+import { compactInlineText } from '../../base/text/plainText'
 
 const CHARS_EXAMINED = 8192
 const MOST_BYTES_PER_CHAR = 3

@@ -1,5 +1,5 @@
 /** What the Orb and the command line know of the feed, and what they can be asked to do with it. */
-import { compactInlineText } from '../../base/text/compactInlineText'
+import { compactInlineText } from '../../base/text/plainText'
 import { pluralize } from '../../base/text/pluralize'
 import type { FeedGlance } from './feedGlance'
 import type { FeedCardSummary, FeedCommand, FeedSnapshot } from './feedSnapshotRelay'

@@ -1,4 +1,5 @@
 /** Who said what on a card, and who can be asked there. */
+import { cutText } from '../../base/text/plainText'
 import type { FeedAuthor, FeedCard, FeedMember, FeedMessage, FeedReply } from './records'
 
 export interface ConversationRow {
@@ -89,7 +90,7 @@ export function memberRoleLine(author: FeedAuthor, members: readonly FeedMember[
   if (!role) return null
   const line = (role.length > 40 && /\(([^()]{3,})\)$/.exec(role)?.[1]?.trim()) || role
   if (line.length <= 40) return line
-  const start = line.slice(0, 39)
+  const start = cutText(line, 39)
   const blank = start.lastIndexOf(' ')
   return `${(blank > 20 ? start.slice(0, blank) : start).trimEnd()}…`
 }

@@ -1,5 +1,5 @@
 import { type Fields, trimmedTextOf } from '../../base/json/fields'
-import { compactCommandOutput as cleanCalendarField } from '../../base/text/compactCommandOutput'
+import { lineStart } from '../../base/text/plainText'
 import { GOOGLE_CALENDAR, systemTimeZone } from './desktopCalendarShape'
 
 export interface NewEvent {
@@ -34,3 +34,5 @@ export function checkNewEvent(request: Fields): { provider: string; event: NewEv
     },
   }
 }
+
+const cleanCalendarField = (value: unknown, longest: number) => lineStart(String(value ?? ''), longest)

@@ -2,8 +2,8 @@
 import type { CareerXpProfile, CareerXpSnapshot } from '../../../types'
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
 import { sum } from '../../base/statistics'
-import { compactCommandOutput } from '../../base/text/compactCommandOutput'
 import { localDayKey } from '../../base/text/localDay'
+import { lineStart } from '../../base/text/plainText'
 import { extractJsonObject } from '../../productCli/cliJsonOutput'
 import type { NuvroCli } from '../../productCli/nuvroCli'
 import { careerXpSearchRoot, readLedgers, verifiedCareerXpProjection } from './careerLedgers'
@@ -63,7 +63,7 @@ export function createCareerXp({
       const local =
         (await readAllCareerXpProjections(root, searchRoot)) ?? (await readCareerXpProjection(root))
       if (local) return annotateCareerXpFallback(local, answer || 'Career XP command unavailable.')
-      const error = compactCommandOutput(answer) || 'Career XP profile unavailable.'
+      const error = lineStart(answer, 500) || 'Career XP profile unavailable.'
       return { ok: false, schema: CAREER_XP_PROFILE_SCHEMA, workspaceRoot: root, error }
     },
 
@@ -92,7 +92,7 @@ export function createCareerXp({
 }
 
 function annotateCareerXpFallback(profile: CareerXpProfile, reason: string): CareerXpProfile {
-  const why = compactCommandOutput(reason, 220)
+  const why = lineStart(reason, 220)
   const note = why ? `CLI fallback used: ${why}` : 'CLI fallback used.'
   return { ...profile, partial: true, integrityNote: `${profile.integrityNote} ${note}`.trim() }
 }

@@ -7,7 +7,7 @@ import { dirname } from 'node:path'
 import type { MemberOperateEvent, MemberOperateProgress } from '../../../types'
 import { codeOf } from '../../base/errors'
 import { type Fields, firstText, recordOf, textOf } from '../../base/json/fields'
-import { compactCommandOutput } from '../../base/text/compactCommandOutput'
+import { lineStart } from '../../base/text/plainText'
 import { memberRunFinalOutcome } from '../../members/runChat/outcome'
 import { mkdirSync, writeFileAtomicSync } from '../../projects/ownFiles'
 import { memberLoopFilePath } from '../loopFiles'
@@ -140,6 +140,6 @@ function finalStatus({ status, ok }: Fields): ActivitySnapshot['status'] {
   return WAITING_STATUSES.includes(textOf(status)) ? 'waiting' : 'completed'
 }
 
-const shortened = (text: string | undefined) => compactCommandOutput(text, LONGEST_TEXT)
+const shortened = (text: string | undefined) => lineStart(text, LONGEST_TEXT)
 
 const now = () => new Date().toISOString()

@@ -1,7 +1,7 @@
 import { relative, resolve, sep } from 'node:path'
 import type { MemberOperateProgress } from '../../../types'
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/json/fields'
-import { compactCommandOutput } from '../../base/text/compactCommandOutput'
+import { lineStart } from '../../base/text/plainText'
 import { normalizeAcpTextContent } from '../../engines/acp/sessionUpdates'
 
 const VERBS = new Map([
@@ -31,7 +31,7 @@ function toolStep(tool: Fields, cwd: string): MemberOperateProgress {
     firstText(tool, ['title', 'name', 'kind']) ||
     'Tool'
   const verb = VERBS.get(textOf(tool.kind)) ?? 'Action'
-  return { kind: 'tool', text: `${verb}: ${compactCommandOutput(detail, 260)}`, ...(path && { path }) }
+  return { kind: 'tool', text: `${verb}: ${lineStart(detail, 260)}`, ...(path && { path }) }
 }
 
 function shownPath(path: string, cwd: string): string {

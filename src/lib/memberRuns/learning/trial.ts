@@ -1,6 +1,6 @@
 /** One keep-working turn as a small experiment: the receipt's `always_on_learning`, and a row of the learning file. */
-import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
-import { compactCommandOutput } from '../../base/text/compactCommandOutput'
+import { type Fields, listOf, recordOf } from '../../base/json/fields'
+import { lineStart } from '../../base/text/plainText'
 import { readJsonStrict, writeJsonAtomic } from '../../projects/ownFiles'
 import { memberLoopFilePath } from '../loopFiles'
 
@@ -67,7 +67,7 @@ export function hasScope(trial: unknown, scope: TrialScope): boolean {
   return Object.entries(scope).every(([name, value]) => (stored[name] ?? null) === value)
 }
 
-export const clip = (value: unknown): string => compactCommandOutput(textOf(value), 400)
+export const clip = (value: unknown): string => lineStart(value, 400)
 
 export const workItemIds = (text: string): string[] =>
   text.toUpperCase().match(/\b[A-Z][A-Z\d]*-\d+\b/g) ?? []

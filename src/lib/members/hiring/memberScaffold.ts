@@ -1,12 +1,12 @@
 /** The files that a member is born with. People, engines and the command-line tool all read and edit them. */
 import type { ProjectMemberContract } from '../../../types'
 import { listOf } from '../../base/json/fields'
-import { compactCommandOutput } from '../../base/text/compactCommandOutput'
+import { lineStart } from '../../base/text/plainText'
 
 type Contract = Partial<ProjectMemberContract>
 
 export const compactMemberField = (value: unknown, longest = 600): string =>
-  compactCommandOutput(value, longest)
+  lineStart(String(value ?? ''), longest)
 
 /** Every text of a contract on one line of bounded length. */
 export const compactContract = (contract: Contract) => ({

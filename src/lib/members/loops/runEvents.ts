@@ -4,6 +4,7 @@ import type { MemberLoopEvent, MemberOperateEvent, MemberOperateProgress } from 
 import { ignoreFailure } from '../../base/async/outcomes'
 import { messageOf } from '../../base/errors'
 import { readWorkerLines } from '../../base/process/readWorkerLines'
+import { truncate } from '../../base/text/plainText'
 import { memberOperateProgressFromLine } from '../../memberRuns/memberRuns'
 import type { Page } from '../../security/pages'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
@@ -68,7 +69,7 @@ export function createRunEvents({ push, logTelemetry }: RunEventsNeeds) {
         return
       }
       ignoreFailure(() => onLine?.(line))
-      const shown = line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}...` : line
+      const shown = truncate(line, LONGEST_LINE, '...')
       if (!suppressRaw) sendMemberLoopEvent(sender, { ...run, type, line: shown })
     })
   }

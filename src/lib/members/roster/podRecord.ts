@@ -2,6 +2,7 @@
 import type { ProjectPod, ProjectPodWarning } from '../../../types'
 import { listOf, trimmedTextOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
+import { cutText } from '../../base/text/plainText'
 
 export type PodTrouble = Omit<ProjectPodWarning, 'pod'>
 
@@ -72,7 +73,7 @@ export const verifierConflicts = (pods: ProjectPod[]): ProjectPodWarning[] =>
       message: `"${name}" is checked by one of its own members.`,
     }))
 
-const cut = (value: unknown, length: number) => trimmedTextOf(value).slice(0, length)
+const cut = (value: unknown, length: number) => cutText(trimmedTextOf(value), length)
 
 function texts(list: unknown): string[] {
   const entries = listOf(list).map(entry => cut(entry, MAX_ENTRY))

@@ -2,6 +2,7 @@
 import type { MemberOperateProgress } from '../../../types'
 import { textOf, trimmedTextOf } from '../../base/json/fields'
 import { fileNameOf } from '../../base/text/fileName'
+import { ellipsizeStart } from '../../base/text/plainText'
 import { withoutEndMarks } from '../../memberRuns/story/sentences'
 import type { MemberRunOutcome } from './outcome'
 import { compact, sentence } from './runText'
@@ -126,7 +127,7 @@ function thinkOn(state: MemberRunState, piece: string): Change {
   state.thinkingBuffer = (state.thinkingBuffer + piece).slice(-THINKING_KEPT)
   const thought = compact(state.thinkingBuffer, THINKING_KEPT)
   if (!thought) return null
-  return { narration: thought.length > NARRATION_MAX ? `…${thought.slice(1 - NARRATION_MAX)}` : thought }
+  return { narration: ellipsizeStart(thought, NARRATION_MAX) }
 }
 
 function phaseChange(text: string): Change {

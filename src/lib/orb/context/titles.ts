@@ -1,14 +1,12 @@
 /** Titles of tasks and chats: how the orb shows them, and whether two mean the same work. */
-import { collapseSpaces } from '../../base/text/plainText'
+import { clipText, collapseSpaces } from '../../base/text/plainText'
 
 const ACTION_PREFIX = /^(?:(?:review|resume|pick up|keep going on) *:?|dovuvuru *:) */i
 /** A shorter title must match as a whole, or "fix it" would match every title that begins with it. */
 const SHORTEST_STEM = 12
 
-export function cleanTitle(text: unknown, max = 64): string {
-  const line = collapseSpaces(String(text ?? ''))
-  return line.length > max ? `${line.slice(0, max - 1)}…` : line
-}
+export const cleanTitle = (text: unknown, max = 64): string =>
+  clipText(collapseSpaces(String(text ?? '')), max)
 
 /** A chat that began with a move has the move's words in its title, and would collect more each time. */
 export function stripActionPrefixes(title: string): string {

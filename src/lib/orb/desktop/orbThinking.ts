@@ -1,4 +1,5 @@
 /** One thinking turn at a time, and the line that reports it. */
+import { cutText } from '../../base/text/plainText'
 import type { OrbTurn } from './orbTurn'
 
 export type OrbThinking =
@@ -34,5 +35,5 @@ export function orbStatusLine(thinking: OrbThinking, turn: OrbTurn | undefined):
   if (thinking.kind === 'thinking') return 'Thinking…'
   if (thinking.kind === 'error') return thinking.detail || 'The Orb could not think just now.'
   if (!turn) return 'Say what you want to move forward.'
-  return turn.text.length > LONGEST_LINE ? `${turn.text.slice(0, LONGEST_LINE - 3).trimEnd()}…` : turn.text
+  return turn.text.length > LONGEST_LINE ? `${cutText(turn.text, LONGEST_LINE - 3).trimEnd()}…` : turn.text
 }

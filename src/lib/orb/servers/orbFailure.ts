@@ -1,3 +1,4 @@
+import { clipText } from '../../base/text/plainText'
 import { NUVRO_CLI_INSTALL_COMMAND } from '../../productCli/installCommand'
 import { TEAM_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
 
@@ -25,8 +26,7 @@ export interface OrbFailure {
 
 /** The last line that a stopped server has printed tells the reason. */
 export function orbFailure(reason: OrbFailure['reason'], printed = ''): OrbFailure {
-  const last = printed.trim().split('\n').at(-1)!.trim()
-  const detail = last.length > LONGEST_DETAIL ? `${last.slice(0, LONGEST_DETAIL - 1)}…` : last
+  const detail = clipText(printed.trim().split('\n').at(-1)!.trim(), LONGEST_DETAIL)
   return {
     ok: false,
     reason,

@@ -1,5 +1,6 @@
 /** A link opens outside the orb only after a question, and never with an orb's key in it. */
 import type { MessageBoxOptions } from '../../../../shell/dialog/messageBox'
+import { clipText } from '../../base/text/plainText'
 import { isOrbKey } from '../servers/orbLink'
 
 const MOST_READINGS = 8
@@ -15,7 +16,7 @@ export function linkQuestion(address: string, keys: readonly string[]): MessageB
     type: 'question',
     title: 'Orb',
     message: `Open ${host} in your browser?`,
-    detail: href.length > LONGEST_SHOWN ? `${href.slice(0, LONGEST_SHOWN - 1)}…` : href,
+    detail: clipText(href, LONGEST_SHOWN),
     buttons: ['Open in browser', 'Cancel'],
     defaultId: 1,
     cancelId: 1,

@@ -1,5 +1,6 @@
 /** A member that keeps working needs a north star, or each of its runs stops to ask for one. */
 import { join } from 'node:path'
+import { ellipsize } from '../../base/text/plainText'
 import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { type MissionRepair, repairMemberMission } from '../../members/hiring/missionRepair'
 import { memberFolder, memberProfilePath } from '../../members/memberFiles'
@@ -31,8 +32,7 @@ export function createMemberMissionRepair({ changeMarkdown, postMemberNote }: Me
 }
 
 function noteOn({ action, northStar }: MissionRepair, slug: string): string {
-  const shown =
-    northStar.length > LONGEST_SHOWN ? `${northStar.slice(0, LONGEST_SHOWN - 3).trim()}...` : northStar
+  const shown = ellipsize(northStar, LONGEST_SHOWN, '...')
   return action === 'create'
     ? `I had no written mission, so I wrote one from my role: "${shown}" Edit nuvro/team/${slug}/MISSION.md any time to steer me.`
     : `My mission was written but not marked, so I marked it and can start: "${shown}"`

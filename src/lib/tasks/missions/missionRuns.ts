@@ -10,6 +10,7 @@ import { trimmedTextOf } from '../../base/json/fields'
 import { parseTrailingJsonObject } from '../../base/json/trailingJson'
 import { readLines } from '../../base/process/readLines'
 import { keepNewest } from '../../base/process/runProcessCapture'
+import { truncate } from '../../base/text/plainText'
 import { spawnMemberWorker, toolLaunch } from '../../members/loops/worker'
 import type { MissionRunExit } from '../../notifications/notificationSources'
 import { readMissionLinesForSurface } from '../surface/missionSurfaceShape'
@@ -105,4 +106,4 @@ const runArgs = (missionId: string, { maxTicks, maxWallSeconds, cadence }: Missi
   '--json',
 ]
 
-const shortened = (line: string) => (line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}...` : line)
+const shortened = (line: string) => truncate(line, LONGEST_LINE, '...')

@@ -12,7 +12,7 @@ import type {
 } from '../../../types'
 import { listOf, recordOf, timestampOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
-import { compactInlineText } from '../../base/text/compactInlineText'
+import { compactInlineText } from '../../base/text/plainText'
 
 export const TASK_SURFACE_DONE_LIMIT = 8
 const EVENT_LIMIT = 5

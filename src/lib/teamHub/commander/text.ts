@@ -1,16 +1,13 @@
 /** The forms in which the Commander reads and shortens what people and engines write. */
-import { collapseSpaces } from '../../base/text/plainText'
+import { collapseSpaces, cutText, oneLine } from '../../base/text/plainText'
 
 /** One line, cut to `limit` characters including the dots. */
-export function cut(text: unknown, limit = 220): string {
-  const line = collapseSpaces(text)
-  return line.length > limit ? `${line.slice(0, limit - 3).trimEnd()}...` : line
-}
+export const cut = (text: unknown, limit = 220): string => oneLine(text, limit, '...')
 
 /** Like `cut`, but leaves out a word that was cut. */
 export function cutAtWord(text: unknown, limit: number): string {
   const line = collapseSpaces(text)
-  return line.length > limit ? `${line.slice(0, limit - 3).replace(/ \S*$/, '')}...` : line
+  return line.length > limit ? `${cutText(line, limit - 3).replace(/ \S*$/, '')}...` : line
 }
 
 /** The form of a typed line that command patterns match. */

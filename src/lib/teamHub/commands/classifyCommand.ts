@@ -1,4 +1,5 @@
 /** What the person means by a line typed into the hub: a goal, a correction, an errand, a yes or no. */
+import { lineStart } from '../../base/text/plainText'
 import type { TeamHubCommandContext, TeamHubCommandIntent } from '../model/types'
 import * as words from './commandWords'
 import { parseTeamHubGoalCommand } from './goalCommand'
@@ -12,7 +13,7 @@ export function classifyTeamHubCommand(
   context: TeamHubCommandContext = {},
 ): TeamHubCommandIntent {
   const text = command.trim()
-  const summary = text.replace(/\s+/g, ' ').slice(0, LONGEST_SUMMARY)
+  const summary = lineStart(text, LONGEST_SUMMARY)
   if (!summary)
     return {
       ...verdict('steering_note', 'Empty note', context.activeMember ? 'member_room' : 'goal', 0.2),

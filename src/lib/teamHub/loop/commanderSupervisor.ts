@@ -1,7 +1,7 @@
 /** What the Commander remembers of the one child task that it supervises on the way to a goal. Pages may import this. */
 import { listOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
-import { collapseSpaces } from '../../base/text/plainText'
+import { lineStart } from '../../base/text/plainText'
 
 export const COMMANDER_SUPERVISOR_SCHEMA = 'tarquen.team_commander_supervisor.v1'
 export const COMMANDER_SUPERVISOR_FILE = '.nuvro/state/team-commander-supervisor.json'
@@ -63,8 +63,7 @@ function normalizeCommanderSupervisorChild(value: unknown) {
   }
 }
 
-const clean = (value: unknown, longest: number): string =>
-  collapseSpaces(String(value || '')).slice(0, longest)
+const clean = (value: unknown, longest: number): string => lineStart(String(value || ''), longest)
 
 const lastLines = (list: unknown, longest: number): string[] =>
   listOf(list)

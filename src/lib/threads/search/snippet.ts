@@ -1,4 +1,5 @@
 import type { ChatSearchMatch } from '../../../types'
+import { cutStart, cutText } from '../../base/text/plainText'
 import { wordStartIndex } from './wordStart'
 
 const LENGTH = 140
@@ -17,7 +18,8 @@ export function buildSnippet(text: string, terms: readonly string[]): Snippet {
   if (start > 0 && spaceAfterStart >= 0 && spaceAfterStart < first) start = spaceAfterStart + 1
   const spaceBeforeEnd = text.lastIndexOf(' ', end)
   if (end < text.length && spaceBeforeEnd > first) end = spaceBeforeEnd
-  const snippet = `${start > 0 ? '…' : ''}${text.slice(start, end)}${end < text.length ? '…' : ''}`
+  const shown = cutText(cutStart(text, text.length - start), end - start)
+  const snippet = `${start > 0 ? '…' : ''}${shown}${end < text.length ? '…' : ''}`
   return { snippet, highlights: highlightsIn(snippet.toLowerCase(), terms) }
 }
 

@@ -4,7 +4,7 @@
  */
 import { textOf } from '../../../lib/base/json/fields'
 import { isRecord, jsonOf } from '../../../lib/base/json/json'
-import { lineStart } from '../../../lib/base/text/plainText'
+import { lineStart, truncate } from '../../../lib/base/text/plainText'
 import { cliActivity } from '../../../lib/productCli/cliActivity'
 import type { EngineHandoff, Message, ToolCall, ToolUseBlock } from '../../../types'
 import { SHELL_TOOLS } from '../tools/labels/toolActivity'
@@ -211,9 +211,6 @@ function tellsFailure(response: string): boolean {
   )
 }
 
-const shortened = (response: string) =>
-  response.length > LONGEST_RESPONSE
-    ? `${response.slice(0, LONGEST_RESPONSE)}\n[Response shortened]`
-    : response
+const shortened = (response: string) => truncate(response, LONGEST_RESPONSE, '\n[Response shortened]')
 
 const callerName = (caller: string) => lineStart(caller, LONGEST_NAME) || 'Nuvro'

@@ -1,3 +1,5 @@
+import { truncate } from '../../../lib/base/text/plainText'
+
 const LONGEST_PREVIEW = 4000
 const EMBEDDED_PICTURE = /!\[([^\]\r\n]*)\]\(data:image\/[\w.+-]+;base64,[a-z\d+/=]*\)/gi
 
@@ -5,5 +7,5 @@ const EMBEDDED_PICTURE = /!\[([^\]\r\n]*)\]\(data:image\/[\w.+-]+;base64,[a-z\d+
 export function versionPreviewText(content: string): string {
   if (!content) return 'Empty document'
   const text = content.replace(EMBEDDED_PICTURE, (_picture, alt) => (alt ? `[Image: ${alt}]` : '[Image]'))
-  return text.length > LONGEST_PREVIEW ? `${text.slice(0, LONGEST_PREVIEW)}…` : text
+  return truncate(text, LONGEST_PREVIEW, '…')
 }

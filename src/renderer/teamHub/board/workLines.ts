@@ -1,5 +1,5 @@
 /** What members and their loops write, in plain words. */
-import { compactInlineText } from '../../../lib/base/text/compactInlineText'
+import { collapseSpaces, oneLine } from '../../../lib/base/text/plainText'
 
 const LINE_LENGTH = 120
 
@@ -28,7 +28,7 @@ const ROOM_REWRITES: [RegExp, string][] = [
 ]
 
 export function humanizeWorkLine(raw?: string | null): string {
-  const text = compactInlineText(raw?.replace(/\*\*|`/g, '') ?? '', Infinity)
+  const text = collapseSpaces(raw?.replace(/\*\*|`/g, ''))
   if (!text) return 'No active work yet.'
   if (text.includes('safe_next_bounded_step')) return 'Working on the next safe proof step.'
   if (text.includes('nearest_open_loop')) {
@@ -37,7 +37,7 @@ export function humanizeWorkLine(raw?: string | null): string {
   }
   if (/^last loop\W+live_proof/i.test(text)) return 'Latest loop produced proof.'
   if (/^last loop\W+completed/i.test(text)) return 'Latest loop completed.'
-  return compactInlineText(rewritten(text, WORK_REWRITES), LINE_LENGTH)
+  return oneLine(rewritten(text, WORK_REWRITES), LINE_LENGTH, '...')
 }
 
 export const plainMemberRoomText = (text: string): string => rewritten(text, ROOM_REWRITES).trim()

@@ -2,7 +2,7 @@
 
 import { HOUR_MS } from '../../../lib/base/durations'
 import { count, firstBy } from '../../../lib/base/lists'
-import { compactInlineText } from '../../../lib/base/text/compactInlineText'
+import { compactInlineText } from '../../../lib/base/text/plainText'
 import type { GmSnapshot, ProjectTeamMember } from '../../../types'
 
 export const LIVE_MS = 300_000

@@ -1,3 +1,4 @@
+import { clipText, ellipsizeStart } from '../../../lib/base/text/plainText'
 import { pluralize } from '../../../lib/base/text/pluralize'
 
 export interface ReceiptCall {
@@ -41,8 +42,5 @@ const verbs: Record<string, string> = {
 export const verbOf = ({ verb, status }: ReceiptCall): string => verb ?? verbs[status] ?? 'Waiting for'
 
 /** The end of a path says more than its beginning; a sentence is cut at its end. */
-export function shortObject(object: string): string {
-  if (object.length <= LONGEST_OBJECT) return object
-  const isPath = /^\S*[\\/]\S*$/.test(object)
-  return isPath ? `…${object.slice(1 - LONGEST_OBJECT)}` : `${object.slice(0, LONGEST_OBJECT - 1)}…`
-}
+export const shortObject = (object: string): string =>
+  (/^\S*[\\/]\S*$/.test(object) ? ellipsizeStart : clipText)(object, LONGEST_OBJECT)

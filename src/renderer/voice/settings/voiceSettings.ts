@@ -2,6 +2,7 @@
 import { type Fields, finiteNumber, recordOf, trimmedTextOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
 import { clampInteger } from '../../../lib/base/text/clampInteger'
+import { cutText } from '../../../lib/base/text/plainText'
 import { LIVE_MODEL, VOICE_MODELS } from '../../../lib/voice/session/models'
 import type { VoiceRealtimeModel, VoiceSettings } from '../../../types'
 import { windowStorage } from '../../windowStorage'
@@ -73,7 +74,7 @@ export function normalizeVoiceSettings(value: unknown): Required<VoiceSettings> 
 const oneOf = <Choice>(value: unknown, choices: readonly Choice[]): Choice =>
   choices.find(choice => choice === value) ?? choices[0]!
 
-const cut = (value: unknown, longest: number) => trimmedTextOf(value).slice(0, longest)
+const cut = (value: unknown, longest: number) => cutText(trimmedTextOf(value), longest)
 
 const positive = (value: unknown, least: number, most: number) =>
   (finiteNumber(value) ?? 0) > 0 ? clampInteger(value, least, most, least) : undefined

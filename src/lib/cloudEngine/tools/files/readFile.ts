@@ -1,6 +1,7 @@
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { readFilePrefix } from '../../../base/files/readFilePrefix'
+import { cutText } from '../../../base/text/plainText'
 import type { FileCall } from './fileCall'
 
 const LONGEST_TEXT = 12_000
@@ -37,7 +38,7 @@ export async function readPath({ path, target }: FileCall) {
 export async function readBeginning(file: string): Promise<{ content: string; truncated: boolean }> {
   // No character takes more than four bytes.
   const text = await readFilePrefix(file, 4 * LONGEST_TEXT)
-  return { content: text.slice(0, LONGEST_TEXT), truncated: text.length > LONGEST_TEXT }
+  return { content: cutText(text, LONGEST_TEXT), truncated: text.length > LONGEST_TEXT }
 }
 
 const namesIn = async (folder: string): Promise<string[]> =>

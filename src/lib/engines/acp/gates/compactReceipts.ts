@@ -5,17 +5,15 @@
 import type { AcpTestNow } from '../../../../types'
 import { type Fields, finiteNumber, hasText, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
+import { clipText, collapseSpaces } from '../../../base/text/plainText'
 
 const APPROVAL_FLAG =
   /--(?:confirm-paid-turn|confirm-install|allow-network-downloads|allow-file-urls|approve-live-proved)/i
 
 export function acpSafeText(value: unknown, maxLength = 160): string | null {
-  const text = (typeof value === 'object' ? '' : String(value ?? ''))
-    .replace(/\s+/g, ' ')
-    .trim()
-    .replace(/^fail: */i, '')
+  const text = collapseSpaces(typeof value === 'object' ? '' : String(value ?? '')).replace(/^fail: */i, '')
   if (!text || APPROVAL_FLAG.test(text) || /^npm run/i.test(text)) return null
-  return text.length > maxLength ? `${text.slice(0, maxLength - 3)}...` : text
+  return clipText(text, maxLength, '...')
 }
 
 /** Each holds unless the receipt denies it. */

@@ -1,6 +1,6 @@
 /** The hints in front of a message, on how to reach the product's tools. They are for a model: short and dense. */
 import { DEFAULT_BACKEND_URL } from '../../../application/settings'
-import { compactInlineText } from '../../../base/text/compactInlineText'
+import { compactInlineText } from '../../../base/text/plainText'
 import type { BriefEvent } from '../../../integrations/calendar/calendarAnswers'
 import { hasCalendarSearchRequest } from '../intent/calendarSearch'
 import { hasExactSkillInventoryRequest } from '../intent/skillQuestions'

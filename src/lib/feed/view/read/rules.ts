@@ -1,5 +1,6 @@
 /** The rules that all readers share. What doesn't fit is null; nothing throws. */
 import { finiteNumber, listOf, recordOf, trimmedTextOf } from '../../../base/json/fields'
+import { ellipsize } from '../../../base/text/plainText'
 import type { FeedAuthor } from '../records'
 
 export const text = (value: unknown): string | null => trimmedTextOf(value) || null
@@ -8,12 +9,7 @@ export const firstOf = (...values: unknown[]): string | null => values.map(text)
 
 export function cut(value: unknown, longest: number): string | null {
   const whole = text(value)
-  return whole && whole.length > longest
-    ? `${whole
-        .slice(0, longest - 1)
-        .replace(/[\ud800-\udbff]$/, '')
-        .trimEnd()}…`
-    : whole
+  return whole && ellipsize(whole, longest)
 }
 
 export const count = (value: unknown): number => Math.max(0, Math.floor(finiteNumber(value) ?? 0))

@@ -1,6 +1,6 @@
 /** Everything that a pass could do now. */
 import { type Fields, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
-import { compactInlineText } from '../../../base/text/compactInlineText'
+import { compactInlineText } from '../../../base/text/plainText'
 import type { TeamHubLoopExecution } from '../../model/types'
 import { COMMANDER_SUPERVISOR_FILE } from '../commanderSupervisor'
 import {

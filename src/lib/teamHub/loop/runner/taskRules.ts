@@ -1,7 +1,7 @@
 /** How the loop reads a task of the projection. Any field may be missing. */
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
-import { compactInlineText } from '../../../base/text/compactInlineText'
+import { collapseSpaces } from '../../../base/text/plainText'
 
 const REFERENCES = ['display_id', 'legacy_ref', 'id']
 
@@ -42,4 +42,4 @@ export function taskWithTitle(tasks: Fields[], title: string): Fields | undefine
   return tasks.find(task => folded(textOf(task.title)) === wanted)
 }
 
-const folded = (title: string) => compactInlineText(title, Infinity).toLowerCase()
+const folded = (title: string) => collapseSpaces(title).toLowerCase()

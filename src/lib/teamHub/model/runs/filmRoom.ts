@@ -2,6 +2,7 @@
 
 import type { NuvroTurnReceipt, TaskProjectionTask, TaskReview } from '../../../../types'
 import { textOf } from '../../../base/json/fields'
+import { clipText } from '../../../base/text/plainText'
 import { pluralize } from '../../../base/text/pluralize'
 import { taskDisplayRef, taskDisplayTitle } from '../../../tasks/taskDisplay'
 import { clipPacketLine } from '../shared/text'
@@ -108,7 +109,7 @@ function changedFilesText(files: string[], output: string): string {
 function clipArtifactLines(text: string, maxLines = 10, maxChars = 700): string {
   const excerpt =
     (text.includes('\n') ? clipDiffLines(text, maxLines).join('\n') : text.trim()) || 'No artifact text.'
-  return excerpt.length > maxChars ? `${excerpt.slice(0, maxChars - 3)}...` : excerpt
+  return clipText(excerpt, maxChars, '...')
 }
 
 function filmRoomReplayLines(

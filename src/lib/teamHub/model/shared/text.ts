@@ -1,9 +1,9 @@
 import { textOf, trimmedTextOf } from '../../../base/json/fields'
 import { capitalizeLabel } from '../../../base/text/capitalizeLabel'
-import { compactInlineText } from '../../../base/text/compactInlineText'
+import { compactInlineText } from '../../../base/text/plainText'
 import { oncePerWord } from './oncePerWord'
 
-export const clipPacketLine = (text: unknown, max = 160): string => compactInlineText(textOf(text), max)
+export const clipPacketLine = (text: unknown, max = 160): string => compactInlineText(text, max)
 
 /** Statuses, tags and event types are compared in this form. */
 export const normalizeTaskStatus = oncePerWord(word => word.trim().toLowerCase().replace(/\s+/g, '-'))

@@ -1,6 +1,6 @@
 /** Questions that an agent asks the person, and the message that answers them. */
 import { listOf, recordOf } from '../../../../lib/base/json/fields'
-import { collapseSpaces } from '../../../../lib/base/text/plainText'
+import { lineStart } from '../../../../lib/base/text/plainText'
 import type { AskQuestionChoice } from '../../../../types'
 import { shortHead } from './cutText'
 
@@ -42,7 +42,7 @@ export function askQuestionAnswer(
 ): Reply | undefined {
   const answers = choices.map(({ options, multiSelect }, index) => {
     const labels = (picked[index] ?? []).filter(label => options.some(option => option.label === label))
-    const own = collapseSpaces(typed[index] ?? '').slice(0, LONGEST_TYPED)
+    const own = lineStart(typed[index], LONGEST_TYPED)
     if (multiSelect) return [...labels, own].filter(Boolean).join(', ')
     return own || labels[0] || ''
   })

@@ -1,6 +1,6 @@
 /** A plan that an agent proposes, and the message that approves or changes it. */
 
-import { lineStart } from '../../../../lib/base/text/plainText'
+import { clipText, lineStart } from '../../../../lib/base/text/plainText'
 import type { Reply } from './askQuestion'
 
 const LONGEST_PLAN = 4000
@@ -9,11 +9,8 @@ const LONGEST_CHANGE = 500
 export function planBrief(input: unknown): string {
   const { plan } = (input ?? {}) as { plan?: unknown }
   if (typeof plan !== 'string') return ''
-  const text = plan
-    .replace(/\r\n?/g, '\n')
-    .replace(/\n{3,}/g, '\n\n')
-    .trim()
-  return text.length > LONGEST_PLAN ? `${text.slice(0, LONGEST_PLAN - 1)}…` : text
+  const text = plan.replace(/\r\n?/g, '\n').replace(/\n{3,}/g, '\n\n')
+  return clipText(text.trim(), LONGEST_PLAN)
 }
 
 /** Without a change it is the person's consent. */
