@@ -55,6 +55,7 @@ test('the walk leaves out what is built, hidden or too deep, and says when it st
   for (let number = 0; number < 4000; number++) write(`many/${number}.txt`, '')
   const all = await tarquen.listMarkdownFiles(at('.'), { all: true })
   expect([all.files.length, all.truncated]).toEqual([4000, true])
+  expect((await tarquen.listMarkdownFiles(at('many'), { all: true })).truncated).toBe(false)
 })
 
 test('files are written and deleted only where that is allowed, and a failed write says so', async () => {

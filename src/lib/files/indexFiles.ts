@@ -31,13 +31,11 @@ export async function indexFiles(
 
 async function walk(root: string, all: boolean): Promise<FileIndex> {
   const files: IndexedFile[] = []
-  let truncated = false
 
   async function read(folder: string, prefix: string, level: number): Promise<void> {
     // A folder that can't be read doesn't keep the person from the others.
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
-      truncated = files.length >= MOST_WALKED_FILES
-      if (truncated) return
+      if (files.length > MOST_WALKED_FILES) return
       const { name } = entry
       if (entry.isFile() && (all || isMarkdownPath(name)))
         files.push({ path: join(folder, name), rel: prefix + name, name })
@@ -47,7 +45,9 @@ async function walk(root: string, all: boolean): Promise<FileIndex> {
   }
 
   await read(root, '', 0)
-  return { files: files.sort((a, b) => a.rel.localeCompare(b.rel)), truncated }
+  // The one file too many only tells that there are more.
+  const shown = files.slice(0, MOST_WALKED_FILES).sort((a, b) => a.rel.localeCompare(b.rel))
+  return { files: shown, truncated: files.length > shown.length }
 }
 
 const isSkipped = (folder: string) => QUICK_OPEN_SKIP_DIRS.has(folder) || isHiddenName(folder)
