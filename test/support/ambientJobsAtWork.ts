@@ -15,12 +15,14 @@ import { createRunningWork } from '../../src/lib/application/requests/runningWor
 import { createRuns } from '../../src/lib/application/requests/runs'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createRunEvents } from '../../src/lib/members/loops/runEvents'
+import { createStartWork } from '../../src/lib/members/startWork'
 import { createHeldTasks } from '../../src/lib/tasks/requests/heldTasks'
 import { createTaskRequests } from '../../src/lib/tasks/requests/taskRequests'
 import { createTaskCommand } from '../../src/lib/tasks/taskCommand'
 import { writeTree } from './cloudFolders/trees'
 import { nuvroCliAtWork } from './nuvroCliAtWork'
 import { temporaryFolder } from './temporaryFolder'
+import { trustedFolder } from './trustedFolder'
 
 export function ambientJobsAtWork({
   root = temporaryFolder(),
@@ -60,6 +62,7 @@ export function ambientJobsAtWork({
   })
   const operations = createJobOperations({
     ...{ runs, nuvroCli, runNuvroTaskCommand },
+    startWork: createStartWork({ ...runs, isLocked: () => false, folderTrust: trustedFolder }),
     createTaskFromPayload: tasks.createTaskFromPayload,
     streamMemberLoopLines: createRunEvents({ push() {}, logTelemetry() {} }).streamMemberLoopLines,
     mayTeamWork: async () => isTrusted,

@@ -58,6 +58,7 @@ export function loopsAtWork() {
     { id: 'p1', kind: 'local' as const, name: 'garden', path: root, addedAt: 1 },
   ]
 
+  const runs = createRuns(runningWork)
   const postInChat = vi.fn(async (_result: { threadId: string; text: string }) => true)
 
   const loops = memberLoopsFeature({
@@ -66,7 +67,7 @@ export function loopsAtWork() {
     hasAutonomyPolicyConfirmation: createConfirmations(tickets).hasAutonomyPolicyConfirmation,
     safeProjectPathAsync: async path => (path === root ? root : null),
     readProjectsAsync: listProjects,
-    runs: createRuns(runningWork),
+    runs,
     queueFileOperation: createFileQueue().queueFileOperation,
     nuvroCli,
     runProcessCapture,
@@ -88,6 +89,7 @@ export function loopsAtWork() {
   return {
     ...loops,
     root,
+    runs,
     desks,
     tarquen,
     page,

@@ -3,5 +3,6 @@ export const trustedFolder = {
   isTrusted: async () => true,
   mayStartTeam: async (_folder: string) => true,
   hasQuietGit: async () => true,
+  askBeforeWork: async () => true,
   gitEnv: async () => ({}),
 }

@@ -51,6 +51,7 @@ export function assembleNightModeService(
     createTaskFromPayload: tasks.createTaskFromPayload,
     runNuvroTaskCommand: tasks.runNuvroTaskCommand,
     runs: application.runs,
+    startWork: areas.memberLoops.startWork,
     nuvroCli: areas.productCli.nuvroCli,
     streamMemberLoopLines: areas.memberLoops.streamMemberLoopLines,
     mayTeamWork: areas.security.folderTrust.mayTeamWork,

@@ -17,23 +17,13 @@ export interface AlwaysOnArea extends AlwaysOn {
 }
 
 export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
-  const {
-    application,
-    docs,
-    launch,
-    memberDesks,
-    memberLoops,
-    members,
-    notifications,
-    projects,
-    qv,
-    security,
-  } = areas
+  const { application, docs, launch, memberDesks, memberLoops, notifications, projects, qv, security } = areas
   const { home, env, machine } = launch
   const { postMemberNote } = memberDesks
 
   const alwaysOn = createAlwaysOn({
     runs: application.runs,
+    startWork: memberLoops.startWork,
     operateScript: memberLoops.operateScript,
     events: memberLoops,
     updateProjectMemberLoopsState: memberLoops.updateProjectMemberLoopsState,
@@ -46,7 +36,6 @@ export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
       postMemberNote,
     }),
     findQv: qv.findQv,
-    isLocked: members.memberLifecycle.isLocked,
     agents: createBackgroundAgents({
       place: { home, env, machine },
       scripts: application.scripts,

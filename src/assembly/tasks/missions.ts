@@ -8,7 +8,7 @@ import { createMissionRuns } from '../../lib/tasks/missions/missionRuns'
 import type { Areas } from '..'
 
 export function assembleMissions(areas: Areas): void {
-  const { application, engines, launch, notifications, productCli, projects, security } = areas
+  const { application, engines, launch, memberLoops, notifications, productCli, projects, security } = areas
   const { safeProjectPathAsync } = projects
   const { activeMissionRuns } = application.runs
 
@@ -18,6 +18,7 @@ export function assembleMissions(areas: Areas): void {
     hasAutonomyPolicyConfirmation: security.confirmations.hasAutonomyPolicyConfirmation,
     safeProjectPathAsync,
     runs: createMissionRuns({
+      startWork: memberLoops.startWork,
       nuvroCli: productCli.nuvroCli,
       activeMissionRuns,
       noteMissionRunExit: notifications.sources.noteMissionRunExit,
@@ -33,10 +34,10 @@ export function assembleMissions(areas: Areas): void {
   })
   application.runningWork.listWith(project =>
     [...activeMissionRuns.values()]
-      .filter(({ projectPath }) => !project || resolve(projectPath) === folderOf(project))
+      .filter(({ root }) => !project || resolve(root) === folderOf(project))
       .map(({ missionId, child }) => ({
         what: `the mission “${missionId}”`,
-        end: () => child.kill('SIGTERM'),
+        end: () => child?.kill('SIGTERM'),
       })),
   )
 }

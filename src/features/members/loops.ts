@@ -4,25 +4,20 @@ import { answerOrRefuse, refuse } from '../../lib/base/answers'
 import { trimmedTextOf } from '../../lib/base/json/fields'
 import { memberLoopSlug } from '../../lib/members/identity'
 import type { KeepWorkingSwitch } from '../../lib/members/loops/keepWorkingSwitch'
-import { memberLoopOptions } from '../../lib/members/loops/loopOptions'
-import { BEING_REMOVED, type LoopProcess } from '../../lib/members/loops/loopProcess'
-import { clearMemberStopRequest } from '../../lib/members/loops/stopRequest'
+import { memberLoopOptions, onlyDecides } from '../../lib/members/loops/loopOptions'
+import type { LoopProcess } from '../../lib/members/loops/loopProcess'
+import { BEING_REMOVED } from '../../lib/members/startWork'
 import { autonomyPolicyRequiredResult } from '../../lib/security/confirmations'
-import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../lib/security/folderTrust/folderTrust'
 import type { AutonomyPolicyScope, ProjectMemberLoopStatus } from '../../types'
 import { createMemberGuard, type MemberGuardNeeds } from './memberGuard'
 
 export interface StartGuardNeeds extends MemberGuardNeeds {
   bridge: MainBridge
   hasAutonomyPolicyConfirmation: (payload: unknown, scope: AutonomyPolicyScope) => boolean
-  isLocked: (root: string, slug: string) => boolean
-  /** Asks about a folder that brings programs along. Without trust the work goes on, and those stay off. */
-  askBeforeWork: FolderTrust['askBeforeWork']
 }
 
-export interface LoopsFeatureNeeds extends Omit<StartGuardNeeds, 'askBeforeWork'> {
-  /** The tool's loop can't keep its engines from running what came with the folder. */
-  mayStartTeam: FolderTrust['mayStartTeam']
+export interface LoopsFeatureNeeds extends StartGuardNeeds {
+  isLocked: (root: string, slug: string) => boolean
   loops: LoopProcess
   keepWorkingSwitch: KeepWorkingSwitch
   projectMemberLoopStatus: (root: string, slug: string) => Promise<ProjectMemberLoopStatus>
@@ -37,13 +32,11 @@ export function loopsFeature(needs: LoopsFeatureNeeds): void {
     const member = await guard.existing(request, message)
     if (!member.ok) return member
     const options = memberLoopOptions(request.opts)
-    if ((options.alive || options.execute) && !hasAutonomyPolicyConfirmation(request, 'member-loop-run'))
+    if (!onlyDecides(options) && !hasAutonomyPolicyConfirmation(request, 'member-loop-run'))
       return autonomyPolicyRequiredResult()
-    if (options.execute) {
-      if (!(await needs.mayStartTeam(member.root, message.sender))) return refuse(TEAM_NOT_TRUSTED)
-      await clearMemberStopRequest(member.root, member.slug)
-    }
-    return loops.startMemberLoopProcess(message.sender, member.root, member.slug, options)
+    return answerOrRefuse(() =>
+      loops.startMemberLoopProcess(message.sender, member.root, member.slug, options),
+    )
   })
 
   bridge.handle('stopMemberLoop', async (request, message) => {

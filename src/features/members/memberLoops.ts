@@ -18,6 +18,7 @@ import { createTickWatches } from '../../lib/members/loops/tickWatches'
 import { createMemberCommand, type MemberCommandNeeds } from '../../lib/members/memberCommand'
 import { createOperateRuns } from '../../lib/members/operate/operateRuns'
 import type { OperateScript } from '../../lib/members/operate/operateScript'
+import { createStartWork } from '../../lib/members/startWork'
 import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
 import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { Project } from '../../types'
@@ -25,7 +26,8 @@ import { loopsFeature, type StartGuardNeeds } from './loops'
 import type { MemberDesks } from './memberDesks'
 import { operateFeature } from './operate'
 
-export interface MemberLoopsNeeds extends Omit<StartGuardNeeds, 'askBeforeWork'>, MemberCommandNeeds {
+export interface MemberLoopsNeeds extends StartGuardNeeds, MemberCommandNeeds {
+  isLocked: (root: string, slug: string) => boolean
   readProjectsAsync: () => Promise<Project[]>
   runs: Pick<Runs, 'memberRuns'>
   queueFileOperation: QueueFileOperation
@@ -51,18 +53,19 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
   const { folderTrust, logTelemetry, neighbours } = needs
   const { memberRuns } = needs.runs
 
+  const startWork = createStartWork({ memberRuns, isLocked, folderTrust })
   const state = createLoopsState({ queueFileOperation })
   const events = createRunEvents({ push: bridge.push, logTelemetry })
   const watches = createTickWatches({ tickWatcher: neighbours.tickWatcher })
   const loops = createLoopProcess({
     memberRuns,
+    startWork,
     nuvroCli,
     runProcessCapture,
     brains: desks,
     events,
     chat: desks.memberRunChat,
     watchMemberTickIfNeeded: watches.watchMemberTickIfNeeded,
-    isLocked,
   })
   const { stopMemberLoopProcess } = loops
   const projectMemberLoopStatus = createLoopStatus({
@@ -79,16 +82,17 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
   })
   const operates = createOperateRuns({
     memberRuns,
+    startWork,
     operateScript,
     brains: desks,
     events,
     chat: desks.memberRunChat,
-    isLocked,
     logTelemetry,
   })
   const teamHandoff = createTeamHandoff({
     listProjects: needs.readProjectsAsync,
     chooseEngine: desks.memberContinuousChoice,
+    startWork,
     operateScript,
     findQv: needs.findQv,
     memberRuns,
@@ -100,17 +104,10 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     chat: desks.memberRunChat,
   })
 
-  const guards = {
-    bridge,
-    isTrustedSender,
-    safeProjectPathAsync,
-    hasAutonomyPolicyConfirmation,
-    isLocked,
-    askBeforeWork: folderTrust.askBeforeWork,
-  }
+  const guards = { bridge, isTrustedSender, safeProjectPathAsync, hasAutonomyPolicyConfirmation }
   loopsFeature({
     ...guards,
-    mayStartTeam: folderTrust.mayStartTeam,
+    isLocked,
     loops,
     keepWorkingSwitch,
     projectMemberLoopStatus,
@@ -126,6 +123,7 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     ...state,
     ...events,
     ...watches,
+    startWork,
     stopMemberLoopProcess,
     projectMemberLoopStatus,
     operateScript,

@@ -78,6 +78,22 @@ test('work given in words waits until the member is free, and reaches the run wh
   expect(events.filter(({ type }) => type === 'started').map(event => event.ask)).toEqual([undefined, ask])
 })
 
+test('a stop calls off the work that still waits for the member', async () => {
+  const { operate, isAtWork, tarquen, root, ticks, write } = withTick({
+    stderr: [progressLine('Reading')],
+    until: 'go',
+    payload: {},
+  })
+  const first = operate()
+  await isAtWork()
+  const second = operate({ ask: 'Water the beans' })
+  await tarquen.stopMemberLoop(root, 'scout')
+  expect(await second).toMatchObject({ ok: false, error: 'Stopped before this could begin.' })
+  write({ go: '' })
+  await first
+  expect(ticks()).toHaveLength(1)
+})
+
 test('work that finds the member taken by another process says nothing until it begins', async () => {
   const { operate, events, desks, write } = withTick({})
   const taken = { payload: { status: 'skipped', reason: 'member_already_running' } }

@@ -1,7 +1,6 @@
 /** One piece of a member's work on the person's word, and their review of what a member proposes. */
 import { refuse } from '../../lib/base/answers'
 import { recordOf, trimmedTextOf } from '../../lib/base/json/fields'
-import { BEING_REMOVED } from '../../lib/members/loops/loopProcess'
 import type { RunNuvroMemberCommand } from '../../lib/members/memberCommand'
 import { createExperimentReview } from '../../lib/members/operate/experimentReview'
 import type { OperateRuns } from '../../lib/members/operate/operateRuns'
@@ -17,7 +16,7 @@ export interface OperateFeatureNeeds extends StartGuardNeeds {
 }
 
 export function operateFeature(needs: OperateFeatureNeeds): void {
-  const { bridge, hasAutonomyPolicyConfirmation, isLocked, operateScript, operates } = needs
+  const { bridge, hasAutonomyPolicyConfirmation, operateScript, operates } = needs
   const guard = createMemberGuard(needs)
   const review = createExperimentReview(needs.runNuvroMemberCommand)
 
@@ -25,13 +24,11 @@ export function operateFeature(needs: OperateFeatureNeeds): void {
     const member = await guard.existing(request, message)
     if (!member.ok) return member
     const { root, slug } = member
-    if (isLocked(root, slug)) return refuse(BEING_REMOVED)
     const script = await operateScript.find()
     if (!script) return refuse('member-operate script not found')
     const options = recordOf(request.opts)
     if (options.execute !== false && !hasAutonomyPolicyConfirmation(request, 'member-operate'))
       return autonomyPolicyRequiredResult()
-    await needs.askBeforeWork(root, message.sender)
     return operates.runMemberOperate(message.sender, { root, slug, script, options })
   })
 

@@ -5,6 +5,8 @@ import { fakeBridge } from '../../../test/support/fakeIpc'
 import { nuvroCliAtWork } from '../../../test/support/nuvroCliAtWork'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { trustedFolder } from '../../../test/support/trustedFolder'
+import { createActiveRuns } from '../../lib/members/loops/activeRuns'
+import { createStartWork } from '../../lib/members/startWork'
 import { TEAM_NOT_TRUSTED } from '../../lib/security/folderTrust/folderTrust'
 import type { MissionBlocks } from '../../lib/tasks/missions/block/missionBlocks'
 import { createMissionRuns } from '../../lib/tasks/missions/missionRuns'
@@ -19,7 +21,9 @@ function withMissions({ isConfirmed = true, isTrusted = true, mayStart = true } 
   )
   for (const folder of [root, other]) writeTree(folder, { '.nuvro/state/missions.jsonl': lines.join('\n') })
   const { bridge, tarquen } = fakeBridge()
-  const { tool, nuvroCli } = nuvroCliAtWork(home, { ...trustedFolder, mayStartTeam: async () => mayStart })
+  const folderTrust = { ...trustedFolder, mayStartTeam: async () => mayStart }
+  const { tool, nuvroCli } = nuvroCliAtWork(home, folderTrust)
+  const startWork = createStartWork({ memberRuns: createActiveRuns(), isLocked: () => false, folderTrust })
   const noteMissionRunExit = vi.fn(async () => {})
   const activeMissionRuns = new Map()
   onTestFinished(() => {
@@ -30,7 +34,7 @@ function withMissions({ isConfirmed = true, isTrusted = true, mayStart = true } 
     isTrustedSender: () => isTrusted,
     hasAutonomyPolicyConfirmation: () => isConfirmed,
     safeProjectPathAsync: async path => [root, other].find(known => known === path) ?? null,
-    runs: createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunExit }),
+    runs: createMissionRuns({ startWork, nuvroCli, activeMissionRuns, noteMissionRunExit }),
     blocks: {} as MissionBlocks,
     logTelemetry() {},
   })

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ambientJobsAtWork } from '../../../../test/support/ambientJobsAtWork'
+import { answerOrRefuse } from '../../base/answers'
 import type { Fields } from '../../base/json/fields'
 import { TEAM_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
 import { readJsonl } from '../learning/dayFiles'
@@ -179,7 +180,7 @@ test('a run that ends in a later session leaves its jobs alone, and is never tol
   stop()
   await start({ projectPath: null })
   jobs.queueDeepJobs([{ title: 'One' }])
-  launch.mock.calls[0]![2].onFinished({ code: 0, signal: null })
+  launch.mock.calls[0]![2].onFinished()
   await untilSaved(([one]) => expect(one!.checkedAt).toBeDefined())
   day.save()
   await day.written()
@@ -221,7 +222,7 @@ test.each([
       else write({ [LEASE]: lease() })
     },
   })
-  expect(await started).toMatchObject({ ok: false, error })
+  expect(await answerOrRefuse(() => started)).toMatchObject({ ok: false, error })
   expect([commands(), runs.memberRuns.all().length, existsSync(join(root, STOP))]).toEqual([
     ['mission start'],
     0,

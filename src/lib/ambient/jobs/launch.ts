@@ -2,23 +2,20 @@
 import type { Result } from '../../../types'
 import type { Runs } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
-import { messageOf } from '../../base/errors'
 import { listOf, recordOf } from '../../base/json/fields'
 import { isLeaseCurrent } from '../../memberRuns/lease/leaseHolder'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
-import { countStart } from '../../memberRuns/spend/countedStart'
-import { LASTING, type MemberRun } from '../../members/loops/activeRuns'
+import { LASTING } from '../../members/loops/activeRuns'
 import type { RunEvents, Sender } from '../../members/loops/runEvents'
-import { AROUND_ENGINE_SECONDS, spawnMemberWorker, toolLaunch } from '../../members/loops/worker'
+import { AROUND_ENGINE_SECONDS, toolLaunch } from '../../members/loops/worker'
+import type { StartWork } from '../../members/startWork'
 import type { NuvroCli } from '../../productCli/nuvroCli'
-import { rmSync } from '../../projects/ownFiles'
 import { readProjectJson } from '../../projects/projectJson'
 import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
 import type { SavedJob } from '../service/day/dayState'
 import { ambientJobMembers } from './members'
 import { idsOf } from './taskIds'
 
-const NEVER_STARTED = 'spawn_error'
 const WALL_SECONDS = 600
 const ONE_TICK = ['--max-ticks', '1', '--max-wall', String(WALL_SECONDS)]
 
@@ -29,6 +26,7 @@ export type OwnedJob = SavedJob & { owner: string; taskId: string }
 
 export interface LaunchNeeds {
   runs: Pick<Runs, 'memberRuns'>
+  startWork: StartWork
   nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv' | 'spawnNuvroCliAsync'>
   streamMemberLoopLines: RunEvents['streamMemberLoopLines']
   /** Nobody has started heard work by hand. */
@@ -41,18 +39,14 @@ export interface LaunchHooks {
   /** Whether the session that queued the job still listens. */
   isCurrent(): boolean
   onPrepared(missionId: string): unknown
-  onFinished(end: { code: number | null; signal: string | null }): void
+  onFinished(): void
 }
 
-/** A refusal with a code can be tried again later. */
-export type Launch = Result & {
-  code?: 'inactive' | 'busy' | 'capture_stopped' | 'already_running'
-  runId?: string
-}
+export type Launch = Result<{ code?: string; runId?: string }>
 
 export function createJobLauncher(needs: LaunchNeeds) {
-  const { nuvroCli, streamMemberLoopLines, firstPage } = needs
-  const { memberRuns } = needs.runs
+  const { runs, startWork, nuvroCli, streamMemberLoopLines, firstPage } = needs
+  const { memberRuns } = runs
 
   /** Whether other work of ours, or a loop of the tool that somebody else started, occupies the owner. */
   async function heldElsewhere(root: string, owner: string) {
@@ -74,54 +68,30 @@ export function createJobLauncher(needs: LaunchNeeds) {
   async function ambientJobStart(root: string, job: OwnedJob, hooks: LaunchHooks): Promise<Launch> {
     const { owner } = job
     if (!(await ambientJobMembers(root)).some(({ slug }) => slug === owner))
-      return later('inactive', OWNER_INACTIVE)
+      return refuse(OWNER_INACTIVE, 'inactive')
     if (!(await needs.mayTeamWork(root))) return refuse(TEAM_NOT_TRUSTED)
     const isHeld = await heldElsewhere(root, owner)
     if (loopOf(root, job)?.isOwn) return { ok: true, code: 'already_running' }
     const run = isHeld ? undefined : memberRuns.take({ kind: 'job', root, slug: owner, taskId: job.taskId })
-    if (!run) return later('busy', busyLine(owner))
-    let settle: Awaited<ReturnType<typeof countStart>> | undefined
-    try {
-      settle = await countStart(root, owner)
-      return await launchReserved(run, job, {
-        ...hooks,
-        onFinished(end) {
-          void settle?.({ hasStarted: end.signal !== NEVER_STARTED })
-          hooks.onFinished(end)
-        },
-      })
-    } catch (error) {
-      return refuse(messageOf(error))
-    } finally {
-      if (!run.child) {
-        memberRuns.end(run)
-        await settle?.({ hasStarted: false })
-      }
-    }
+    if (!run) return refuse(busyLine(owner), 'busy')
+    const start = await startWork(run, { page: firstPage() }, () => prepare(root, job, hooks))
+    if (!start.ok) return start
+    const { runId } = run
+    start.child.once('close', () => hooks.onFinished())
+    for (const output of ['stdout', 'stderr'] as const)
+      streamMemberLoopLines(start.child, output, firstPage(), { runId, slug: owner, projectPath: root })
+    return { ok: true, runId }
   }
 
-  async function launchReserved(run: MemberRun, job: OwnedJob, hooks: LaunchHooks): Promise<Launch> {
-    const { runId, root, slug } = run
-    if (!hooks.isCurrent()) return later('capture_stopped', 'Listening stopped before launch')
+  async function prepare(root: string, job: OwnedJob, hooks: LaunchHooks) {
+    if (!hooks.isCurrent()) return refuse('Listening stopped before launch', 'capture_stopped')
     const missionId = job.missionId || (await prepareMission(root, job))
     if (!job.missionId) await hooks.onPrepared(missionId)
-    const launch = await toolLaunch(nuvroCli, root, ambientJobRunArgs(slug, missionId))
-    const isHeld = await heldElsewhere(root, slug)
-    if (!hooks.isCurrent()) return later('capture_stopped', 'Listening stopped before the task could launch')
-    if (isHeld) return later('busy', 'Owner started other work before launch')
-
-    // Removes the stop request only now, without a wait before the spawn: until here it may concern another run.
-    rmSync(memberLoopFilePath(root, slug, 'stop'), { force: true })
-    const longestSeconds = WALL_SECONDS + AROUND_ENGINE_SECONDS
-    const child = spawnMemberWorker(root, launch, { longestSeconds })
-    run.child = child
-    const finish = (code: number | null, signal: string | null) => {
-      if (memberRuns.end(run)) hooks.onFinished({ code, signal })
-    }
-    child.on('close', finish).on('error', () => finish(null, NEVER_STARTED))
-    for (const output of ['stdout', 'stderr'] as const)
-      streamMemberLoopLines(child, output, firstPage(), { runId, slug, projectPath: root })
-    return { ok: true, runId }
+    const launch = await toolLaunch(nuvroCli, root, ambientJobRunArgs(job.owner, missionId))
+    const isHeld = await heldElsewhere(root, job.owner)
+    if (!hooks.isCurrent()) return refuse('Listening stopped before the task could launch', 'capture_stopped')
+    if (isHeld) return refuse('Owner started other work before launch', 'busy')
+    return { ...launch, longestSeconds: WALL_SECONDS + AROUND_ENGINE_SECONDS }
   }
 
   async function prepareMission(root: string, job: OwnedJob): Promise<string> {
@@ -138,8 +108,6 @@ export function createJobLauncher(needs: LaunchNeeds) {
 
   return { ambientJobOwnerBusy, ambientJobStart }
 }
-
-const later = (code: Launch['code'], error: string): Launch => ({ ...refuse(error), code })
 
 function ambientJobMissionArgs(root: string, { taskId, owner, engine, model }: OwnedJob): string[] {
   const objective = [

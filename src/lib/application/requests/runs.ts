@@ -5,12 +5,9 @@
 
 import { ignoreFailure } from '../../base/async/outcomes'
 import { createActiveRuns } from '../../members/loops/activeRuns'
+import type { Work } from '../../members/startWork'
 import type { Page } from '../../security/pages'
 import type { RunningWork } from './runningWork'
-
-interface Process {
-  kill(signal: 'SIGTERM'): unknown
-}
 
 export interface CursorRun {
   /** Sends its window the stop's marker. */
@@ -21,13 +18,9 @@ export interface CursorRun {
   cancel?(): void
 }
 
-export interface MissionRun {
-  child: Process
+export interface MissionRun extends Work {
+  kind: 'mission'
   missionId: string
-  pid?: number
-  projectPath: string
-  startedAt: number
-  options: unknown
 }
 
 export interface AlwaysOnTimer {
@@ -70,7 +63,7 @@ export function createRuns(runningWork: RunningWork) {
   // These two stay listed: their own ends still write down how they went.
   runningWork.enter('missionRuns', {
     end() {
-      for (const { child } of activeMissionRuns.values()) ignoreFailure(() => child.kill('SIGTERM'))
+      for (const { child } of activeMissionRuns.values()) ignoreFailure(() => child?.kill('SIGTERM'))
     },
   })
   runningWork.enter('memberRuns', { end: memberRuns.stopAll })

@@ -3,8 +3,6 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type ScriptedTick, scriptTicks } from '../../../../test/fakes/operate/scriptTicks'
 import { loopsAtWork, progressLine } from '../../../../test/support/loopsAtWork'
-import { createRunningWork } from '../../application/requests/runningWork'
-import { createRuns } from '../../application/requests/runs'
 import { writeJsonAtomic } from '../../base/files/strictJson'
 import type { ContinuousChoice } from '../../members/brain/memberEngines'
 import { projectMemberLoopsStatePath } from '../loopFiles'
@@ -22,18 +20,13 @@ const until = (condition: () => unknown) => vi.waitFor(condition, { timeout: 15_
 /** Scout with the switch on, a real desk and real processes. Only the timers and the clock are the test's. */
 async function scoutWhoKeepsWorking(plan: ScriptedTick[], row = {}) {
   const loops = loopsAtWork()
-  const { root, desks, page, tarquen } = loops
+  const { root, runs, desks, page, tarquen } = loops
   await writeJsonAtomic(projectMemberLoopsStatePath(root), { members: { scout: { on: true, ...row } } })
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  const runningWork = createRunningWork()
-  onTestFinished(() => {
-    runningWork.endAll()
-    vi.useRealTimers()
-  })
+  onTestFinished(() => void vi.useRealTimers())
 
   const lines: unknown[] = []
   tarquen.onMemberOperateEvent(event => lines.push(event.line ?? event.progress?.text))
-  const runs = createRuns(runningWork)
   const [logTelemetry, syncMemberAlwaysOnAgent] = [vi.fn(), vi.fn()]
   const agentStatus = vi.fn(async () => ({ agentSupported: true, agentInstalled: true }))
   const choice = vi.fn(async () => CODEX as ContinuousChoice)
@@ -43,6 +36,7 @@ async function scoutWhoKeepsWorking(plan: ScriptedTick[], row = {}) {
   let now = Date.now()
   const alwaysOn = createAlwaysOn({
     runs,
+    startWork: loops.startWork,
     operateScript: loops.operateScript,
     events: loops,
     updateProjectMemberLoopsState: loops.updateProjectMemberLoopsState,
@@ -52,7 +46,6 @@ async function scoutWhoKeepsWorking(plan: ScriptedTick[], row = {}) {
     postMemberNote: desks.postMemberNote,
     ensureAlwaysOnMemberMission: () => Promise.reject(new Error('The disk is full.')),
     findQv: async () => '/bin/qv',
-    isLocked: () => false,
     agents: { agentStatus, syncMemberAlwaysOnAgent },
     folderTrust: { isTrusted, mayRun },
     logTelemetry,

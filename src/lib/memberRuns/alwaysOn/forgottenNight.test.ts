@@ -5,13 +5,12 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { DESK, room, said } from '../../../../test/support/desksAtWork'
 import { loopsAtWork } from '../../../../test/support/loopsAtWork'
 import { createRests } from '../../ambient/service/deep/rests'
-import { createRunningWork } from '../../application/requests/runningWork'
-import { createRuns } from '../../application/requests/runs'
 import { HOUR_MS, MINUTE_MS } from '../../base/durations'
 import { writeJsonAtomic } from '../../base/files/strictJson'
 import { createHeartbeat } from '../../feed/heartbeat'
 import { localSource } from '../../feed/source'
 import type { Worker } from '../../members/loops/worker'
+import { createStartWork } from '../../members/startWork'
 import { runCadence } from '../../teamHub/loop/cadence/cadence'
 import type { ScriptHost } from '../../teamHub/loop/scriptHost'
 import { type AgentResult, createActiveWorker } from '../lanes'
@@ -66,11 +65,14 @@ test('a night with every switch forgotten buys a known number of runs, and the m
   }
   const postNextRun = vi.spyOn(desks.memberRunChat, 'postNextRun')
   const logTelemetry = vi.fn()
-  const runningWork = createRunningWork()
   const alwaysOn = createAlwaysOn({
     ...loops,
-    runs: createRuns(runningWork),
-    operateScript: { find: async () => 'member-operate', spawn: (_root, _script, [slug]) => work(slug!) },
+    startWork: createStartWork({
+      memberRuns: loops.runs.memberRuns,
+      isLocked: () => false,
+      folderTrust: loops.folderTrust,
+      spawn: (_root, { args }) => work(args[1]!),
+    }),
     events: loops,
     watchMemberTickIfNeeded() {},
     memberContinuousChoice: async () => ({ ok: true, engine: 'claude', agent: 'claude', model: 'opus' }),
@@ -78,7 +80,6 @@ test('a night with every switch forgotten buys a known number of runs, and the m
     postMemberNote: desks.postMemberNote,
     ensureAlwaysOnMemberMission: async () => {},
     findQv: async () => '',
-    isLocked: () => false,
     agents: {
       agentStatus: async () => ({ agentSupported: true, agentInstalled: true }),
       syncMemberAlwaysOnAgent: vi.fn(),

@@ -3,7 +3,6 @@ import type { MemberLoopEvent } from '../../../types'
 import type { Runs } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
 import { ignoreFailure } from '../../base/async/outcomes'
-import { messageOf } from '../../base/errors'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { keepNewest } from '../../base/process/runProcessCapture'
 import type { ContinuousChoice } from '../../members/brain/memberEngines'
@@ -14,6 +13,7 @@ import { AROUND_ENGINE_SECONDS, type Worker } from '../../members/loops/worker'
 import type { OperateScript } from '../../members/operate/operateScript'
 import type { MemberRunChat } from '../../members/runChat/controller'
 import type { MemberRunOutcome } from '../../members/runChat/outcome'
+import type { StartWork } from '../../members/startWork'
 import { readProjectJson } from '../../projects/projectJson'
 import { memberLoopFilePath } from '../loopFiles'
 import { keepWorkingRunReceipt, latestMemberTickMtime } from '../memberRuns'
@@ -24,6 +24,9 @@ import type { AlwaysOnTelemetry } from './runTelemetry'
 import { readMemberSteeringItems } from './steering'
 
 const OUTPUT_KEPT = 1_000_000
+
+/** Codes of starts that the member's switch, stop or removal has called off. */
+const AWAY = ['off', 'asleep', 'being_removed']
 
 export interface Member {
   root: string
@@ -50,10 +53,10 @@ export interface ClosedRun {
 
 export interface KeepWorkingRunsNeeds {
   runs: Pick<Runs, 'memberRuns' | 'memberAlwaysOnTimers'>
+  startWork: StartWork
   operateScript: OperateScript
   memberContinuousChoice: (root: string, slug: string, alwaysOn: boolean) => Promise<ContinuousChoice>
   findQv: () => Promise<string>
-  isLocked: (root: string, slug: string) => boolean
   memberRunChat: MemberRunChat
   events: RunEvents
   watchMemberTickIfNeeded: (root: string, slug: string, initialMtimeMs: number) => void
@@ -83,14 +86,10 @@ export function createKeepWorkingRuns(
     const { root, slug } = member
     const run = memberRuns.take({ kind: 'keepWorking', root, slug })
     if (!run) return alreadyRunning(member)!
-    try {
-      const began = now()
-      const result = await spawnKeepWorkingMemberRun(member, run, onClosed)
-      if (!result.ok || !result.code) telemetry.startResult(result, now() - began)
-      return result
-    } finally {
-      if (!run.child) memberRuns.end(run)
-    }
+    const began = now()
+    const result = await spawnKeepWorkingMemberRun(member, run, onClosed)
+    if (!result.ok || !result.code) telemetry.startResult(result, now() - began)
+    return result
   }
 
   async function spawnKeepWorkingMemberRun(
@@ -101,33 +100,28 @@ export function createKeepWorkingRuns(
     const { root, slug } = member
     const armed = () => memberAlwaysOnTimers.get(memberAlwaysOnKey(root, slug))
     const loop = armed()
-    const isCalledOff = () => !loop || armed() !== loop || needs.isLocked(root, slug)
-    if (isCalledOff()) return { ok: true, code: 'off' }
-
-    const script = await operateScript.find()
-    if (!script) return refuse('member-operate script not found')
-    const choice = await needs.memberContinuousChoice(root, slug, true)
-    if (!choice.ok) return choice
-    await rows.recordChoice(root, slug, choice)
-    const qv = choice.agent === 'nuvro' && (await needs.findQv())
-    const flags = keepWorkingArguments(choice, KEEP_WORKING_MAX_WALL_SECONDS)
-    const [latest, tickBefore, steeringAtStart] = await Promise.all([
-      readProjectJson(root, memberLoopFilePath(root, slug, 'latest')).then(recordOf),
-      latestMemberTickMtime(root, slug),
-      readMemberSteeringItems(root, slug),
-    ])
-
-    // Nothing waits from here on: a start that was prepared before a stop never spawns after it.
-    if (isCalledOff()) return { ok: true, code: 'off' }
-    let child: Worker
-    try {
+    const start = await needs.startWork(run, {}, async () => {
+      const script = await operateScript.find()
+      if (!script) return refuse('member-operate script not found')
+      const choice = await needs.memberContinuousChoice(root, slug, true)
+      if (!choice.ok) return choice
+      await rows.recordChoice(root, slug, choice)
+      const qv = choice.agent === 'nuvro' && (await needs.findQv())
+      const flags = keepWorkingArguments(choice, KEEP_WORKING_MAX_WALL_SECONDS)
       const args = [slug, '--json', ...flags, ...(qv ? ['--qv-bin', qv] : [])]
-      const longestSeconds = KEEP_WORKING_MAX_WALL_SECONDS + AROUND_ENGINE_SECONDS
-      child = operateScript.spawn(root, script, args, longestSeconds)
-    } catch (error) {
-      return refuse(messageOf(error))
-    }
-    run.child = child
+      const [latest, tickBefore, steeringAtStart] = await Promise.all([
+        readProjectJson(root, memberLoopFilePath(root, slug, 'latest')).then(recordOf),
+        latestMemberTickMtime(root, slug),
+        readMemberSteeringItems(root, slug),
+      ])
+      // A start that was prepared before a stop never spawns after it.
+      if (!loop || armed() !== loop) return refuse('always-on loop is off', 'off')
+      const launch = operateScript.launch(script, args, KEEP_WORKING_MAX_WALL_SECONDS + AROUND_ENGINE_SECONDS)
+      return { ...launch, choice, latest, tickBefore, steeringAtStart }
+    })
+    if (!start.ok) return AWAY.includes(start.code ?? '') ? { ok: true, code: 'off' } : start
+    const { child, launch } = start
+    const { choice, latest, tickBefore, steeringAtStart } = launch
     const [{ runId }, startedAt] = [run, now()]
     const plan = { goal: textOf(recordOf(latest.active_goal).title), next: textOf(latest.next_step) }
     void memberRunChat.runStarted({ root, slug, runId, startedAt, ...plan })
@@ -159,7 +153,6 @@ export function createKeepWorkingRuns(
     const output = keepNewest(child.stdout, OUTPUT_KEPT)
     const closed = new Promise<{ code: number | null; signal: string | null; output: string }>(resolve =>
       child.on('close', (code, signal) => {
-        memberRuns.end(memberRun)
         tellBoth({ type: 'exit', code, signal, line: exitLine(slug, code, signal) })
         resolve({ code, signal, output: output() })
       }),

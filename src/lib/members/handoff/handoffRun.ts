@@ -9,6 +9,7 @@ import { AROUND_ENGINE_SECONDS, type Worker } from '../loops/worker'
 import type { OperateScript } from '../operate/operateScript'
 import type { MemberRunChat } from '../runChat/controller'
 import type { MemberRunOutcome } from '../runChat/outcome'
+import type { StartWork } from '../startWork'
 import type { Asker } from './asker'
 import { type HandoffEngine, type HandoffRecord, handoffPath } from './handoffRecord'
 
@@ -35,31 +36,36 @@ export interface HandoffRun {
 }
 
 export interface HandoffRunNeeds {
+  startWork: StartWork
   operateScript: OperateScript
   /** The path of the cloud engine's runner, or empty. */
   findQv: () => Promise<string>
   chat: Pick<MemberRunChat, 'runStarted' | 'runProgress' | 'runError' | 'runClosed'>
 }
 
-/** Rejects when the process can't be spawned. */
+/** Rejects when the process doesn't start. */
 export async function launchHandoffRun(
-  { operateScript, findQv, chat }: HandoffRunNeeds,
+  { startWork, operateScript, findQv, chat }: HandoffRunNeeds,
   { asker: { root }, script, record, place }: Handoff,
   engine: HandoffEngine | null,
 ): Promise<HandoffRun> {
   const { id, from, to, ask } = record
-  const qv = engine?.agent === 'nuvro' && (await findQv())
-  const args = [
-    ...[to, '--json', '--execute', '--confirm-autonomy-policy', '--max-wall', String(WALL_SECONDS)],
-    ...['--handoff-file', handoffPath(root, id)],
-    ...(engine ? ['--agent', engine.agent] : []),
-    ...(engine?.model ? ['--model', engine.model] : []),
-    ...(qv ? ['--qv-bin', qv] : []),
-  ]
-  const child = operateScript.spawn(root, script, args, WALL_SECONDS + AROUND_ENGINE_SECONDS)
   // A second run gets a card of its own.
-  const runId = place.child ? newMemberRunId('handoff', to) : place.runId
-  Object.assign(place, { runId, child })
+  if (place.child) place.runId = newMemberRunId('handoff', to)
+  const { runId } = place
+  const start = await startWork(place, {}, async () => {
+    const qv = engine?.agent === 'nuvro' && (await findQv())
+    const args = [
+      ...[to, '--json', '--execute', '--confirm-autonomy-policy', '--max-wall', String(WALL_SECONDS)],
+      ...['--handoff-file', handoffPath(root, id)],
+      ...(engine ? ['--agent', engine.agent] : []),
+      ...(engine?.model ? ['--model', engine.model] : []),
+      ...(qv ? ['--qv-bin', qv] : []),
+    ]
+    return operateScript.launch(script, args, WALL_SECONDS + AROUND_ENGINE_SECONDS)
+  })
+  if (!start.ok) throw new Error(start.error)
+  const { child } = start
   chat.runStarted({ root, slug: to, runId, goal: `${from}'s handoff: ${ask}` })
 
   function noteFailure(line: string): void {

@@ -9,7 +9,6 @@ import {
   type ScriptedTick,
 } from '../../../../test/support/loopsAtWork'
 import type { ToolCaller } from '../../security/engineQuestions'
-import { createActiveRuns } from '../loops/activeRuns'
 import { handoffPath, readRecord } from './handoffRecord'
 import { createLostHandoffs } from './lostHandoffs'
 import { handoffModelFallback } from './modelFallback'
@@ -37,7 +36,8 @@ function withTick(tick: ScriptedTick, engine = { agent: 'claude', model: 'claude
     chooseEngine: async () => ({ ok: true, engine: engine.agent, ...engine }),
     operateScript: at.operateScript,
     findQv: async () => '/bin/qv',
-    memberRuns: createActiveRuns(),
+    memberRuns: at.runs.memberRuns,
+    startWork: at.startWork,
     isLocked: () => false,
     postResult: ({ root, from }, text) => desks.postMemberNote(root, from, text, 'member_handoff_result'),
     chat: desks.memberRunChat,

@@ -98,12 +98,18 @@ export function createActiveRuns() {
     inTheWayOf,
     take,
 
-    /** As soon as the member is free. Null when the application ends first. */
+    /** As soon as the member is free. Null when a stop or the application's end comes first. */
     takeInTurn: (wanted: Wanted): Promise<MemberRun | null> =>
       new Promise(begin => {
         waiting.set(wanted, begin)
         admit()
       }),
+
+    /** Work of the member that still waits for its turn doesn't begin any more. */
+    callOff(root: string, slug: string): void {
+      for (const [wanted, begin] of waiting)
+        if (keyOf(wanted.root, wanted.slug) === keyOf(root, slug) && waiting.delete(wanted)) begin(null)
+    },
 
     byId: (runId: string): MemberRun | undefined => [...runs].find(run => run.runId === runId),
     all: (): MemberRun[] => [...runs],

@@ -75,7 +75,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
       continuousChoice,
     }))
     const { intervalMinutes } = normalizeMemberAlwaysOnState(members[slug])
-    await clearMemberStopRequest(root, slug)
+    clearMemberStopRequest(root, slug)
     await alwaysOn.armMemberAlwaysOnLoop(root, slug, sender, intervalMinutes)
     const agent = await answerOrRefuse(() =>
       alwaysOn.syncMemberAlwaysOnAgent(root, slug, { on: true, intervalMinutes }),

@@ -22,6 +22,9 @@ export function memberLoopOptions(raw: unknown) {
   }
 }
 
+/** Then no engine starts. */
+export const onlyDecides = ({ alive, execute }: MemberLoopOptions): boolean => !alive && !execute
+
 /** A loop that is alive works; any other only decides. Each piece of work may last until the next wake. */
 export function memberLoopArguments(slug: string, options: MemberLoopOptions): string[] {
   const { alive, minutes, intervalSeconds } = options

@@ -4,34 +4,33 @@
  */
 import type { MemberLoopEvent, MemberLoopRunResult, Result } from '../../../types'
 import { answerOrRefuse, refuse } from '../../base/answers'
-import { messageOf } from '../../base/errors'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { latestMemberTickMtime } from '../../memberRuns/memberRuns'
 import { CLI_MISSING, isCliMissing } from '../../productCli/missingCli'
 import { refuseForeignFolders } from '../../projects/ownFolders'
 import type { HandoffRunNeeds } from '../handoff/handoffRun'
 import type { MemberCommandNeeds } from '../memberCommand'
+import type { StartWork } from '../startWork'
 import { memberLoopLineNeedsYou } from '../workCard/labels'
 import { type ActiveRuns, LASTING, type MemberRun } from './activeRuns'
 import { type EngineChoosers, engineArguments } from './engineArguments'
-import { type MemberLoopOptions, memberLoopArguments } from './loopOptions'
+import { type MemberLoopOptions, memberLoopArguments, onlyDecides } from './loopOptions'
 import type { RunEvents, Sender } from './runEvents'
+import { clearMemberStopRequest } from './stopRequest'
 import type { TickWatches } from './tickWatches'
-import { spawnMemberWorker, toolLaunch, type Worker } from './worker'
+import { toolLaunch, type Worker } from './worker'
 
 const STOP_TIMEOUT_MS = 10_000
 
-export const BEING_REMOVED = 'Teammate is being removed'
-
 export interface LoopProcessNeeds {
   memberRuns: ActiveRuns
+  startWork: StartWork
   nuvroCli: MemberCommandNeeds['nuvroCli']
   runProcessCapture: RunProcessCapture
   brains: EngineChoosers
   events: RunEvents
   chat: HandoffRunNeeds['chat']
   watchMemberTickIfNeeded: TickWatches['watchMemberTickIfNeeded']
-  isLocked: (root: string, slug: string) => boolean
 }
 
 export type LoopProcess = ReturnType<typeof createLoopProcess>
@@ -48,27 +47,25 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     slug: string,
     options: MemberLoopOptions,
   ): Promise<MemberLoopRunResult> {
-    if (needs.isLocked(root, slug)) return refuse(BEING_REMOVED)
+    const isDry = onlyDecides(options)
     const loop = memberRuns.take({ kind: 'loop', root, slug })
     if (!loop) {
+      // Whoever is awake may just have been put to sleep.
+      if (!isDry) clearMemberStopRequest(root, slug)
       const awake = lastingRun(root, slug)
       const known = { runId: awake?.runId, pid: awake?.child?.pid ?? null }
       return { ...refuse('member already awake', 'already_running'), ...known }
     }
-    try {
+    const start = await needs.startWork(loop, { page: sender, isDry }, async () => {
       await refuseForeignFolders(root)
       const engine = await engineArguments(brains, root, slug, options)
       const launch = await toolLaunch(nuvroCli, root, [...memberLoopArguments(slug, options), ...engine])
-      const tickBefore = await latestMemberTickMtime(root, slug)
-      const child = spawnMemberWorker(root, launch)
-      loop.child = child
-      follow(child, sender, loop, options.label)
-      needs.watchMemberTickIfNeeded(root, slug, tickBefore)
-      return { ok: true, runId: loop.runId, options }
-    } catch (error) {
-      if (!loop.child) memberRuns.end(loop)
-      return refuse(messageOf(error))
-    }
+      return { ...launch, tickBefore: await latestMemberTickMtime(root, slug) }
+    })
+    if (!start.ok) return start
+    follow(start.child, sender, loop, options.label)
+    needs.watchMemberTickIfNeeded(root, slug, start.launch.tickBefore)
+    return { ok: true, runId: loop.runId, options }
   }
 
   function follow(child: Worker, sender: Sender, loop: MemberRun, label?: string) {
@@ -85,7 +82,6 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
       tell({ type: 'error', line })
     })
     child.on('close', (code, signal) => {
-      memberRuns.end(loop)
       void chat.runClosed(runId, { code, signal, isLoop: true })
       const how = signal ? `by ${signal}` : `with code ${code ?? 0}`
       tell({ type: 'exit', code, signal, line: startFailure || `${slug} loop exited ${how}.` })
@@ -108,6 +104,7 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     const [cwd, member] = [root || loop?.root, slug || loop?.slug]
     if (!cwd || !member) return refuse('member loop not found', 'not_found')
     return answerOrRefuse(async () => {
+      memberRuns.callOff(cwd, member)
       loop?.child?.kill('SIGTERM')
       await refuseForeignFolders(cwd)
       const { command, args, env } = await toolLaunch(nuvroCli, cwd, [

@@ -1,10 +1,10 @@
 import { once } from 'node:events'
 import { expect, test } from 'vitest'
-import { spawnMemberWorker, type WorkerLimits } from './worker'
+import { spawnMemberWorker, type WorkerLaunch } from './worker'
 
-function hangingWorker(limits: WorkerLimits, script = '') {
+function hangingWorker(limits: Partial<WorkerLaunch>, script = '') {
   const args = ['-e', `${script}; console.log('ready'); setInterval(() => {}, 1000)`]
-  return spawnMemberWorker(process.cwd(), { command: process.execPath, args, env: process.env }, limits)
+  return spawnMemberWorker(process.cwd(), { command: process.execPath, args, env: process.env, ...limits })
 }
 
 test('a worker that hangs when it is told to end is gone after its grace', async () => {

@@ -10,16 +10,13 @@ const GRACE_MS = 20_000
 /** What a run may take beside its engine's time: it prepares a checkout, and writes down how it went. */
 export const AROUND_ENGINE_SECONDS = 600
 
-export interface WorkerLimits {
-  /** It keeps to its own limit. One that hangs is told to end after this time. */
-  longestSeconds?: number
-  graceMs?: number
-}
-
 export interface WorkerLaunch {
   command: string
   args: string[]
   env: NodeJS.ProcessEnv
+  /** It keeps to its own limit. One that hangs is told to end after this time. */
+  longestSeconds?: number
+  graceMs?: number
 }
 
 export type Worker = ChildProcessByStdio<null, Readable, Readable>
@@ -40,8 +37,7 @@ export async function toolLaunch(
  */
 export function spawnMemberWorker(
   root: string,
-  { command, args, env }: WorkerLaunch,
-  { longestSeconds, graceMs = GRACE_MS }: WorkerLimits = {},
+  { command, args, env, longestSeconds, graceMs = GRACE_MS }: WorkerLaunch,
 ): Worker {
   const { child, end } = spawnTied(command, args, {
     cwd: root,

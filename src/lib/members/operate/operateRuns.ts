@@ -16,10 +16,11 @@ import type { HandoffRunNeeds } from '../handoff/handoffRun'
 import { FRONT_DOOR_SLUG } from '../identity'
 import type { ActiveRuns, MemberRun } from '../loops/activeRuns'
 import { type EngineChoosers, engineArguments } from '../loops/engineArguments'
-import { BEING_REMOVED } from '../loops/loopProcess'
 import type { RunEvents, Sender } from '../loops/runEvents'
 import { clearMemberStopRequest } from '../loops/stopRequest'
+import type { Worker } from '../loops/worker'
 import { memberRunFinalOutcome } from '../runChat/outcome'
+import type { StartWork } from '../startWork'
 import type { OperateScript } from './operateScript'
 
 /** The script keeps its own limit; this much later it is told to end. */
@@ -47,12 +48,12 @@ interface TickEnd {
 
 export interface OperateRunsNeeds {
   memberRuns: ActiveRuns
-  operateScript: Pick<OperateScript, 'spawn'>
+  startWork: StartWork
+  operateScript: Pick<OperateScript, 'launch'>
   brains: EngineChoosers
   events: RunEvents
   /** Every window shows the run's card, and it ends also when the one that started it has gone. */
   chat: HandoffRunNeeds['chat']
-  isLocked: (root: string, slug: string) => boolean
   logTelemetry: LogTelemetry
 }
 
@@ -79,11 +80,10 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
     const record = newHandoffRecord(FRONT_DOOR_SLUG, slug, ask)
     await saveRecord(root, record)
     // Only now: who is put to sleep while the work waits stays asleep.
-    await clearMemberStopRequest(root, slug)
+    clearMemberStopRequest(root, slug)
     for (;;) {
       const run = await memberRuns.takeInTurn({ kind: 'tick', root, slug })
-      if (!run) return refuse('Nuvro was closed before this could begin.')
-      const answer = await runTaken(sender, { ...tick, record }, run)
+      const answer = run ? await runTaken(sender, { ...tick, record }, run) : CALLED_OFF
       if (answer.reason !== 'member_already_running') {
         const { status, text } = memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
         const finished_at = new Date().toISOString()
@@ -101,47 +101,39 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
     tick: OperateTick & { record?: HandoffRecord },
     run: MemberRun,
   ): Promise<MemberOperateResult> {
-    const { root, slug, options, record } = tick
-    try {
-      const executes = options.execute !== false
-      if (executes && !record) await clearMemberStopRequest(root, slug)
+    const { root, slug, script, options, record } = tick
+    const isDry = options.execute === false
+    const start = await needs.startWork(run, { page: sender, isDry, hasWaited: !!record }, async () => {
       const wallSeconds = Math.min(Math.max(finiteNumber(options.maxWallSeconds) || 900, 30), 1800)
       const args = [
         ...[slug, '--json'],
-        ...(executes ? ['--execute', '--confirm-autonomy-policy'] : []),
+        ...(isDry ? [] : ['--execute', '--confirm-autonomy-policy']),
         ...(await engineArguments(brains, root, slug, options)),
         ...(options.forceWake === true || options.force === true ? ['--force'] : []),
         ...['--max-wall', String(wallSeconds)],
         ...(record ? ['--handoff-file', handoffPath(root, record.id)] : []),
       ]
-      // A removal that began during these waits has found no run to stop.
-      if (needs.isLocked(root, slug)) return refuse(BEING_REMOVED)
-      const end = await capture(sender, run, tick, args, wallSeconds).catch(error => ({
-        error: messageOf(error),
-      }))
-      return answerOf(end)
-    } finally {
-      memberRuns.end(run)
-    }
+      return operateScript.launch(script, args, wallSeconds + BACKSTOP_SECONDS)
+    })
+    if (!start.ok) return start
+    return answerOf(
+      await capture(sender, run, start.child, tick).catch(error => ({ error: messageOf(error) })),
+    )
   }
 
-  /** Rejects when there is no process. */
+  /** Rejects when there was no process. */
   async function capture(
     sender: Sender,
-    place: MemberRun,
-    { root, slug, script, options }: OperateTick,
-    args: string[],
-    wallSeconds: number,
+    { runId }: MemberRun,
+    child: Worker,
+    { root, slug, options }: OperateTick,
   ) {
     const startedAt = Date.now()
-    const { runId } = place
     const run = { slug, projectPath: root, runId }
     const ask = textOf(options.ask)
     const tell = (news: Pick<MemberOperateEvent, 'type' | 'line' | 'code' | 'signal' | 'outcome' | 'ask'>) =>
       events.sendMemberOperateEvent(sender, { ...run, ...news })
 
-    const child = operateScript.spawn(root, script, args, wallSeconds + BACKSTOP_SECONDS)
-    place.child = child
     let hasBegun = false
     function begin(): void {
       if (hasBegun) return
@@ -177,8 +169,6 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
         tell({ type: 'error', line: error.message })
         reject(error)
       })
-    }).finally(() => {
-      place.child = undefined
     })
     const durationMs = Date.now() - startedAt
     logTelemetry('member_work_card', {
@@ -206,6 +196,8 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
 
   return { activeTick, runMemberOperate, stopMemberOperate }
 }
+
+const CALLED_OFF: MemberOperateResult = { ...refuse('Stopped before this could begin.'), status: 'stopped' }
 
 const alreadyRunning = (slug: string): MemberOperateResult => ({
   ...refuse(`${slug} is already running a tick.`, 'already_running'),

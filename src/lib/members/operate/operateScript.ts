@@ -3,7 +3,7 @@ import { pathExistsAsync } from '../../base/files/fileProbes'
 import type { AgentPathEnv } from '../../base/process/agentPathEnv'
 import { nodeScriptLaunch } from '../../base/process/nodeScriptLaunch'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
-import { spawnMemberWorker, type Worker } from '../loops/worker'
+import type { WorkerLaunch } from '../loops/worker'
 
 const NAME = 'member-operate'
 
@@ -22,14 +22,14 @@ export function createOperateScript({ scriptPath, agentPathEnv }: OperateScriptN
       return (await pathExistsAsync(path)) ? path : null
     },
 
-    spawn(root: string, script: string, args: string[], longestSeconds: number): Worker {
+    launch(script: string, args: string[], longestSeconds: number): WorkerLaunch {
       const { command, env } = nodeScriptLaunch(script, { nodeBin: process.execPath })
-      const launch = {
+      return {
         command,
         args: [script, ...args],
         env: { ...agentPathEnv(), NODE_NO_WARNINGS: '1', ...env },
+        longestSeconds,
       }
-      return spawnMemberWorker(root, launch, { longestSeconds })
     },
   }
 }

@@ -6,13 +6,18 @@ import type { ChildProcess } from 'node:child_process'
 import type { MissionEvent, MissionRunResult, Result } from '../../../types'
 import type { MissionRun } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import { trimmedTextOf } from '../../base/json/fields'
 import { parseTrailingJsonObject } from '../../base/json/trailingJson'
 import { readLines } from '../../base/process/readLines'
 import { keepNewest } from '../../base/process/runProcessCapture'
 import { truncate } from '../../base/text/plainText'
-import { spawnMemberWorker, toolLaunch } from '../../members/loops/worker'
+import { memberLoopSlug } from '../../members/identity'
+import { toolLaunch } from '../../members/loops/worker'
+import { memberProfilePath } from '../../members/memberFiles'
+import type { StartWork } from '../../members/startWork'
 import type { MissionRunExit } from '../../notifications/notificationSources'
+import type { Page } from '../../security/pages'
 import { readMissionLinesForSurface } from '../surface/missionSurfaceShape'
 import type { TaskCommandNeeds } from '../taskCommand'
 import { missionFailure } from './missionFailure'
@@ -23,6 +28,7 @@ const LONGEST_LINE = 6000
 const RESULT_KEPT = 200_000
 
 export interface MissionRunsNeeds extends Pick<TaskCommandNeeds, 'nuvroCli'> {
+  startWork: StartWork
   /** By run id. A quit ends these runs. */
   activeMissionRuns: Map<string, MissionRun>
   noteMissionRunExit: (exit: MissionRunExit) => Promise<unknown>
@@ -32,34 +38,46 @@ export type MissionRuns = ReturnType<typeof createMissionRuns>
 
 type Tell = (event: MissionEvent) => void
 
-export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunExit }: MissionRunsNeeds) {
+export function createMissionRuns(needs: MissionRunsNeeds) {
+  const { startWork, nuvroCli, activeMissionRuns, noteMissionRunExit } = needs
+
   async function start(
     root: string,
     askedId: unknown,
     asked: unknown,
+    page: Page,
     tell: Tell,
   ): Promise<MissionRunResult> {
     const missionId = trimmedTextOf(askedId)
     if (!missionId) return refuse('mission id required')
     const { missions } = await readMissionLinesForSurface(root)
-    if (!missions.some(({ id }) => id === missionId)) return refuse('mission not found')
+    const mission = missions.find(({ id }) => id === missionId)
+    if (!mission) return refuse('mission not found')
     // The id comes from a file of the project. With a dash, the tool would read an option.
     if (missionId.startsWith('-')) return refuse('mission id cannot start with -')
 
     const options = missionRunOptions(asked)
-    const launch = await toolLaunch(nuvroCli, root, runArgs(missionId, options))
+    const slug = memberLoopSlug(mission.owner)
+    const isMember = slug && (await pathExistsAsync(memberProfilePath(root, slug)))
 
-    // No `await` from here on, so of two starts only one gets through.
+    // Listed before anything waits again, so of two starts only one gets through.
     const running = activeMissionRunFor(missionId)
     if (running) return { ...refuse('mission already running', 'already_running'), ...running }
-    const child = spawnMemberWorker(root, launch)
-    const startedAt = Date.now()
-    const runId = newMissionRunId(startedAt, 6)
-    activeMissionRuns.set(runId, { child, missionId, pid: child.pid, projectPath: root, startedAt, options })
-    const line = `Started mission ${missionId}${options.label ? ` for ${options.label}` : ''}.`
-    tell({ missionId, runId, type: 'started', line })
-    follow(child, { missionId, runId }, tell)
-    return { ok: true, runId, options }
+    const runId = newMissionRunId(Date.now(), 6)
+    const run: MissionRun = { kind: 'mission', root, missionId, ...(isMember && { slug }) }
+    activeMissionRuns.set(runId, run)
+    try {
+      const start = await startWork(run, { page }, () =>
+        toolLaunch(nuvroCli, root, runArgs(missionId, options)),
+      )
+      if (!start.ok) return start
+      const line = `Started mission ${missionId}${options.label ? ` for ${options.label}` : ''}.`
+      tell({ missionId, runId, type: 'started', line })
+      follow(start.child, { missionId, runId }, tell)
+      return { ok: true, runId, options }
+    } finally {
+      if (!run.child) activeMissionRuns.delete(runId)
+    }
   }
 
   function follow(child: ChildProcess, run: { missionId: string; runId: string }, tell: Tell): void {
@@ -86,13 +104,13 @@ export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunE
   /** In any project. */
   function activeMissionRunFor(missionId: string) {
     const [runId, run] = [...activeMissionRuns].find(([, run]) => run.missionId === missionId) ?? []
-    return run && { runId, pid: run.pid }
+    return run && { runId, pid: run.child?.pid }
   }
 
   /** The run stays listed until it has really ended. */
   function stop(runId: unknown): Result {
     const run = activeMissionRuns.get(trimmedTextOf(runId))
-    if (!run) return refuse('mission run not found')
+    if (!run?.child) return refuse('mission run not found')
     run.child.kill('SIGTERM')
     return { ok: true }
   }

@@ -1,0 +1,119 @@
+/**
+ * The one way in which the application starts paid work that is no chat. Whoever wants it has taken the member in
+ * `loops/activeRuns.ts` and prepares the process; whether it may begin is decided here. However it ends, the member is
+ * free again.
+ */
+import { answerOrRefuse, type Refusal, refuse } from '../base/answers'
+import { countStart } from '../memberRuns/spend/countedStart'
+import { type FolderTrust, TEAM_NOT_TRUSTED } from '../security/folderTrust/folderTrust'
+import type { Page } from '../security/pages'
+import type { MemberRun, MemberRunKind } from './loops/activeRuns'
+import { clearMemberStopRequest, stoppedAt } from './loops/stopRequest'
+import { spawnMemberWorker, type Worker, type WorkerLaunch } from './loops/worker'
+import { asleepText } from './runChat/runText'
+
+export const BEING_REMOVED = 'Teammate is being removed'
+
+interface Rules {
+  /**
+   * The command-line tool can't leave out what came with a folder, and counts no money, so both are settled before it
+   * starts. The operate script does that itself before each start of an engine, and asks whose credits that would cost.
+   */
+  program: 'tool' | 'script'
+  /** What the person has just asked for wakes a member who was put to sleep. Other work doesn't begin then. */
+  asleep?: 'wakes' | 'sleeps on'
+}
+
+const RULES: Record<Work['kind'], Rules> = {
+  loop: { program: 'tool', asleep: 'wakes' },
+  job: { program: 'tool', asleep: 'wakes' },
+  mission: { program: 'tool' },
+  tick: { program: 'script', asleep: 'wakes' },
+  handoff: { program: 'script', asleep: 'sleeps on' },
+  keepWorking: { program: 'script', asleep: 'sleeps on' },
+}
+
+export interface Work extends Pick<MemberRun, 'root' | 'child'> {
+  kind: MemberRunKind | 'mission'
+  /** A mission may belong to nobody on the team. */
+  slug?: string
+}
+
+export interface StartOptions {
+  /** The window that is asked whether the person trusts the folder. */
+  page?: Page | null
+  /** It only tells what it would do. */
+  isDry?: boolean
+  /** The person asked for it a while ago, and may have put the member to sleep since. */
+  hasWaited?: boolean
+}
+
+type NotStarted = Refusal & { code?: string }
+
+export interface StartWorkNeeds {
+  memberRuns: { end(work: Work): unknown }
+  /** The member is being moved or removed. */
+  isLocked: (root: string, slug: string) => boolean
+  folderTrust: Pick<FolderTrust, 'mayStartTeam' | 'askBeforeWork'>
+  spawn?: typeof spawnMemberWorker
+}
+
+export type StartWork = ReturnType<typeof createStartWork>
+
+export function createStartWork(needs: StartWorkNeeds) {
+  const { memberRuns, isLocked, folderTrust, spawn = spawnMemberWorker } = needs
+
+  /** `prepare` may still refuse, and what it throws is thrown here. What it has found out comes back with the child. */
+  return async function startWork<Prepared extends WorkerLaunch | NotStarted>(
+    work: Work,
+    { page, isDry, hasWaited }: StartOptions,
+    prepare: () => Promise<Prepared>,
+  ): Promise<{ ok: true; child: Worker; launch: Extract<Prepared, WorkerLaunch> } | NotStarted> {
+    const { kind, root, slug = '' } = work
+    const { program, asleep } = RULES[kind]
+    const wakes = asleep === 'wakes' && !hasWaited
+    const earlierStop = wakes ? stoppedAt(root, slug) : undefined
+    let settle: Awaited<ReturnType<typeof countStart>> | undefined
+
+    function whyAway(): NotStarted | undefined {
+      if (isLocked(root, slug)) return refuse(BEING_REMOVED, 'being_removed')
+      const stop = asleep && !isDry && stoppedAt(root, slug)
+      return stop && stop !== earlierStop ? refuse(asleepText(slug), 'asleep') : undefined
+    }
+
+    try {
+      const away = whyAway()
+      if (away) return away
+      if (program === 'script' && page) await folderTrust.askBeforeWork(root, page)
+      if (program === 'tool' && !isDry) {
+        if (!(await folderTrust.mayStartTeam(root, page ?? undefined)))
+          return refuse(TEAM_NOT_TRUSTED, 'not_trusted')
+        const paid = slug ? await answerOrRefuse(() => countStart(root, slug)) : undefined
+        if (paid && 'ok' in paid) return paid
+        settle = paid
+      }
+      const launch = await prepare()
+      if ('ok' in launch) return launch
+
+      // A removal or a stop that came meanwhile has found no process to end. From here on nothing waits.
+      const awayNow = whyAway()
+      if (awayNow) return awayNow
+      if (wakes && !isDry) clearMemberStopRequest(root, slug)
+      const child = spawn(root, launch)
+      work.child = child
+      // Whoever listens tells of it, and its "close" follows.
+      child.on('error', () => {})
+      child.once('close', () => {
+        void settle?.({ hasStarted: child.pid !== undefined })
+        // A handoff may take a second run, and lets its member go itself.
+        if (kind !== 'handoff') memberRuns.end(work)
+      })
+      return { ok: true, child, launch: launch as Extract<Prepared, WorkerLaunch> }
+    } finally {
+      if (!work.child) {
+        memberRuns.end(work)
+        await settle?.({ hasStarted: false })
+      }
+    }
+  }
+}
