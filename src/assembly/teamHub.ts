@@ -21,7 +21,14 @@ export interface TeamHubArea {
   loopResumeAttempted: Promise<void>
 }
 
-export function assembleTeamHub({ application, launch, projects, security, windows }: Areas): TeamHubArea {
+export function assembleTeamHub({
+  account,
+  application,
+  launch,
+  projects,
+  security,
+  windows,
+}: Areas): TeamHubArea {
   const { appPath, env, home, machine } = launch
   const { logTelemetry } = launch.telemetry
   const { agentPathEnv, scripts } = application
@@ -35,7 +42,8 @@ export function assembleTeamHub({ application, launch, projects, security, windo
   const { folderTrust } = security
   const actedIn = new Set<string>()
   const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, folderTrust, actedIn }
-  const [boundedRuns, durationRuns] = [createBoundedRuns(needs), createDurationRuns(needs)]
+  const boundedRuns = createBoundedRuns(needs)
+  const durationRuns = createDurationRuns({ ...needs, whoIsIn: account.whoIsIn })
 
   const inProject = createProjectRequest({
     isTrustedSender: security.isTrustedSender,

@@ -22,11 +22,12 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
   const isTrusted = vi.fn(async () => true)
   const folderTrust = { mayStartTeam: isTrusted, mayTeamWork: isTrusted, trustForTeam: isTrusted }
   const actedIn = new Set<string>()
+  const whoIsIn = vi.fn(async () => 'ann')
   const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, folderTrust, actedIn }
 
   /** What one launch of the application holds. */
   function launch() {
-    const runs = createDurationRuns(needs)
+    const runs = createDurationRuns({ ...needs, whoIsIn })
     onTestFinished(async () => {
       runs.end()
       // The end of a run is written into the folder, so wait for it.
@@ -40,6 +41,7 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
     files,
     loopState,
     isTrusted,
+    whoIsIn,
     launch,
     durationRuns: launch(),
     boundedRuns: createBoundedRuns(needs),

@@ -23,6 +23,8 @@ export interface RunningLoop {
   /** ISO times. */
   startedAt: string
   resumedAt?: string
+  /** Who has started it, as `accountOwner` names them. */
+  enabledBy?: string
 }
 
 export interface StoppedLoop {

@@ -5,6 +5,7 @@ import { EXECUTE, ticksAtWork } from '../../../../test/support/ticks/ticksAtWork
 import { readSettings } from '../../application/settings'
 import { accountOwner } from '../../backend/accountOwner'
 import { memberRunFinalOutcome } from '../../members/runChat/outcome'
+import { LOOP_ENABLED_BY } from './othersCredits'
 
 test('a planned tick leaves a receipt, the latest file and a feed line, and takes nothing', async () => {
   const { tick, read, state, root } = await ticksAtWork()
@@ -132,7 +133,7 @@ test('an engine gets what is left of a typed limit: Claude as its budget, the ot
 })
 
 test("a teammate rests where its cloud engine would cost another person's credits", async () => {
-  const { tick, project, home } = await ticksAtWork()
+  const { tick, start, project, home } = await ticksAtWork()
   const owner = (userId: string) => accountOwner({ ...readSettings({}), authToken: 't', userId })
   mkdirSync(join(home, '.nuvro'))
   writeFileSync(join(home, '.nuvro/credentials.json'), '{ "token": "t", "user_id": "ben" }')
@@ -147,6 +148,10 @@ test("a teammate rests where its cloud engine would cost another person's credit
   expect(await keepWorking(owner('ann'), '--agent', 'claude')).toBe('rests')
   expect(await keepWorking(owner('ann'), '--agent', 'claude', '--model', 'opus')).toBe('claude')
   expect(await keepWorking(owner('ben'), '--agent', 'nuvro', '--model', 'pro')).toBe('nuvro')
+
+  const inLoopOfAnn = { [LOOP_ENABLED_BY]: owner('ann') }
+  const { reason } = await start(['ada', '--json', '--agent', 'nuvro', ...EXECUTE], inLoopOfAnn).ended
+  expect(reason).toBe('switched_on_by_another')
 })
 
 test("a provider's wall defers ticks until its reset, every time", async () => {

@@ -1,6 +1,6 @@
 /**
  * The cloud engine costs credits of whoever is signed in. That may be another person by now than the one who has let the
- * teammate keep working.
+ * teammate keep working, or has left the team's loop on.
  */
 import { createCredentialsFile } from '../../account/credentialsFile'
 import { readSettings } from '../../application/settings'
@@ -11,13 +11,19 @@ import { normalizeMemberAlwaysOnState } from '../../members/roster/alwaysOnState
 import type { EngineChoice } from './engineChoice'
 import type { Tick } from './tick'
 
+/** The variable with which the team's loop hands on who has started it, as `accountOwner` names them. */
+export const LOOP_ENABLED_BY = 'NUVRO_LOOP_ENABLED_BY'
+
 export async function wouldCostOthers(tick: Tick, { brain }: EngineChoice): Promise<boolean> {
-  const { root, member, options, mayWrite } = tick
-  if (brain.agent !== 'nuvro' || !options.keepWorking || !mayWrite) return false
-  const { members } = await readProjectMemberLoopsState(root)
-  const { enabledBy } = normalizeMemberAlwaysOnState(members[member])
+  if (brain.agent !== 'nuvro' || !tick.mayWrite) return false
+  const enabledBy = tick.options.keepWorking ? await keptWorkingBy(tick) : tick.env[LOOP_ENABLED_BY]
   const payer = enabledBy && (await whoIsIn(tick))
   return Boolean(payer) && payer !== enabledBy
+}
+
+async function keptWorkingBy({ root, member }: Tick): Promise<string | null> {
+  const { members } = await readProjectMemberLoopsState(root)
+  return normalizeMemberAlwaysOnState(members[member]).enabledBy
 }
 
 /** Empty for a token from outside, which doesn't tell whose it is. */

@@ -5,6 +5,7 @@ import type { AgentPathEnv } from '../../../base/process/agentPathEnv'
 import { keepNewest } from '../../../base/process/runProcessCapture'
 import type { ScriptLauncher } from '../../../base/process/scriptLauncher'
 import { tie } from '../../../base/process/tiedChild'
+import { LOOP_ENABLED_BY } from '../../../memberRuns/tick/othersCredits'
 import { teamHubLoopScriptArgs } from '../../hubLoop'
 import type { DurationPlan, LoopRequest } from './loopRequest'
 
@@ -46,7 +47,7 @@ export async function spawnTeamHubDurationCadence(
   const { command, args, env } = scripts.scriptCommand(
     'team-hub-loop-cadence',
     [...teamHubLoopScriptArgs(root, request), ...pace],
-    { ...agentPathEnv(), NODE_NO_WARNINGS: '1' },
+    { ...agentPathEnv(), NODE_NO_WARNINGS: '1', [LOOP_ENABLED_BY]: request.enabledBy },
   )
   const { child, release } = tie(mark =>
     spawn(command, args, {

@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { startBound } from '../../../../../test/support/boundProcess'
 import { loopControlAtWork } from '../../../../../test/support/loopControlAtWork'
 import { isPidAlive, processIdentity } from '../../../base/process/processIdentity'
+import { LOOP_ENABLED_BY } from '../../../memberRuns/tick/othersCredits'
 import type { RunningLoop } from '../../loopState'
 import { planTeamHubDuration } from './loopRequest'
 import { createLoopResume } from './resume'
@@ -168,6 +169,20 @@ test('a run that a quit has ended comes back for the rest of its time, and then 
     { running: false },
     { on: false, reason: 'duration-complete' },
   ])
+})
+
+test('a loop that comes back still names who has left it on', async () => {
+  const { start, restart, giveScript, projectPath, state, durationRuns, record, whoIsIn } = atWork()
+  await start(ENDLESS)
+  durationRuns.end()
+  await eventually(record).toMatchObject({ running: false })
+
+  const heard = JSON.stringify(join(projectPath, '.nuvro/state/heard.json'))
+  const tell = `writeFileSync(${heard}, JSON.stringify(process.env.${LOOP_ENABLED_BY}))`
+  giveScript('team-hub-loop-runner', `import { writeFileSync } from 'node:fs'; ${tell}`)
+  whoIsIn.mockResolvedValue('ben')
+  await restart()
+  await vi.waitFor(() => expect(state('heard.json')).toBe('ann'), { timeout: 15_000 })
 })
 
 test('a run that outlived its application is not doubled, and can be stopped', async () => {

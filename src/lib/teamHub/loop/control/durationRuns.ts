@@ -38,6 +38,8 @@ export interface DurationRunsNeeds extends CadenceChildNeeds {
   /** Starts no child. */
   isSelfTest: boolean
   folderTrust: Pick<FolderTrust, 'trustForTeam' | 'mayTeamWork'>
+  /** The signed-in person, as `accountOwner` names them. */
+  whoIsIn: () => Promise<string>
   /** The projects in which this application let the loop act. Members it has woken may still work. */
   actedIn: Set<string>
 }
@@ -134,7 +136,8 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     const how = { mode: modeOf(request), ...plan }
     if (isSelfTest) return { ...how, ...(await startForSelfTest(root, request, plan, source)) }
 
-    const launched = await launch(root, request, plan, { source })
+    const enabledBy = await needs.whoIsIn()
+    const launched = await launch(root, { ...request, enabledBy }, plan, { source })
     const { receiptPath, startedAt } = launched
     if (!launched.ok) return { ok: false, ...how, receiptPath, error: launched.error }
     const { pid } = launched
@@ -148,6 +151,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
         execute: true,
         pid,
         startedAt,
+        enabledBy,
       })
     return { ok: true, ...how, pid, receiptPath, cadenceReceiptPath: null, executedCount: 0 }
   }
@@ -175,7 +179,8 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     const rest = restOf(flag)
     if (!rest) return clearFlag(root, 'duration-complete')
     if (!(await needs.folderTrust.mayTeamWork(root))) return
-    const launched = await launch(root, { execute: true }, planTeamHubDuration(rest), { resumed: true })
+    const request = { execute: true, enabledBy: flag.enabledBy }
+    const launched = await launch(root, request, planTeamHubDuration(rest), { resumed: true })
     if (launched.ok)
       await loopState.writeTarquenLoopState({ ...flag, pid: launched.pid, resumedAt: launched.startedAt })
   }

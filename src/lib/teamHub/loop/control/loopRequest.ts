@@ -8,6 +8,8 @@ export interface LoopRequest {
   infinite?: unknown
   minutes?: unknown
   runAtLoad?: unknown
+  /** Never a page's word. */
+  enabledBy?: string
 }
 
 export const modeOf = ({ execute }: LoopRequest) => (execute ? 'execute' : 'dry-run')
