@@ -21,14 +21,8 @@ export interface TeamHubArea {
   loopResumeAttempted: Promise<void>
 }
 
-export function assembleTeamHub({
-  account,
-  application,
-  launch,
-  projects,
-  security,
-  windows,
-}: Areas): TeamHubArea {
+export function assembleTeamHub(areas: Areas): TeamHubArea {
+  const { account, application, launch, projects, security, windows } = areas
   const { appPath, env, home, machine } = launch
   const { logTelemetry } = launch.telemetry
   const { agentPathEnv, scripts } = application

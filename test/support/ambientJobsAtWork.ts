@@ -62,7 +62,7 @@ export function ambientJobsAtWork({
   })
   const operations = createJobOperations({
     ...{ runs, nuvroCli, runNuvroTaskCommand },
-    startWork: createStartWork({ ...runs, isLocked: () => false, folderTrust: trustedFolder }),
+    startWork: createStartWork({ isLocked: () => false, folderTrust: trustedFolder }),
     createTaskFromPayload: tasks.createTaskFromPayload,
     streamMemberLoopLines: createRunEvents({ push() {}, logTelemetry() {} }).streamMemberLoopLines,
     mayTeamWork: async () => isTrusted,

@@ -7,7 +7,6 @@ import { createRunningWork } from '../../src/lib/application/requests/runningWor
 import { createRuns } from '../../src/lib/application/requests/runs'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import type { LoopsNeighbours } from '../../src/lib/members/loops/neighbours'
-import { createOperateScript } from '../../src/lib/members/operate/operateScript'
 import { createActionTickets } from '../../src/lib/security/actionTickets'
 import { createConfirmations } from '../../src/lib/security/confirmations'
 import type { AutonomyPolicyConfirmation, AutonomyPolicyScope, MemberOperateEvent } from '../../src/types'
@@ -47,7 +46,14 @@ export function loopsAtWork() {
     mayStartTeam: vi.fn(async () => true),
   }
   const scriptPath = vi.fn(() => scriptedTickPath)
-  const operateScript = createOperateScript({ scriptPath, agentPathEnv: nuvroCli.agentPathEnv })
+  const scripts = {
+    scriptPath,
+    scriptCommand: (_name: string, args: string[]) => ({
+      command: process.execPath,
+      args: [scriptedTickPath, ...args],
+      env: nuvroCli.agentPathEnv(),
+    }),
+  }
   const [isTrustedSender, isLocked, watch, logTelemetry] = [
     vi.fn(() => true),
     vi.fn(() => false),
@@ -71,7 +77,7 @@ export function loopsAtWork() {
     queueFileOperation: createFileQueue().queueFileOperation,
     nuvroCli,
     runProcessCapture,
-    operateScript,
+    scripts,
     folderTrust,
     whoIsIn: async () => 'ann',
     findQv: async () => '/bin/qv',
@@ -96,7 +102,7 @@ export function loopsAtWork() {
     tool,
     alwaysOn,
     folderTrust,
-    scriptPath,
+    scripts,
     listProjects,
     isTrustedSender,
     isLocked,

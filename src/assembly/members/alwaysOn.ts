@@ -23,8 +23,7 @@ export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
 
   const alwaysOn = createAlwaysOn({
     runs: application.runs,
-    startWork: memberLoops.startWork,
-    operateScript: memberLoops.operateScript,
+    startTick: memberLoops.startTick,
     events: memberLoops,
     updateProjectMemberLoopsState: memberLoops.updateProjectMemberLoopsState,
     watchMemberTickIfNeeded: memberLoops.watchMemberTickIfNeeded,

@@ -1,7 +1,6 @@
 /** Waking, stopping and running a teammate, and the work that teammates hand to each other. */
 import { type MemberLoops, memberLoopsFeature } from '../../features/members/memberLoops'
 import { ignoreFailure } from '../../lib/base/async/outcomes'
-import { createOperateScript } from '../../lib/members/operate/operateScript'
 import type { Areas } from '..'
 import { memberLoopsSlots } from '../slots'
 
@@ -19,10 +18,7 @@ export function assembleMemberLoops(areas: Areas): MemberLoops {
     queueFileOperation: launch.files.queueFileOperation,
     nuvroCli: productCli.nuvroCli,
     runProcessCapture: application.runProcessCapture,
-    operateScript: createOperateScript({
-      scriptPath: application.scripts.scriptPath,
-      agentPathEnv: application.agentPathEnv,
-    }),
+    scripts: application.scripts,
     folderTrust: security.folderTrust,
     whoIsIn: account.whoIsIn,
     findQv: qv.findQv,

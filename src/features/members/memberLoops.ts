@@ -17,7 +17,7 @@ import { createLoopStatus } from '../../lib/members/loops/status/loopStatus'
 import { createTickWatches } from '../../lib/members/loops/tickWatches'
 import { createMemberCommand, type MemberCommandNeeds } from '../../lib/members/memberCommand'
 import { createOperateRuns } from '../../lib/members/operate/operateRuns'
-import type { OperateScript } from '../../lib/members/operate/operateScript'
+import { createStartTick, type StartTickNeeds } from '../../lib/members/operate/startTick'
 import { createStartWork } from '../../lib/members/startWork'
 import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
 import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
@@ -31,7 +31,7 @@ export interface MemberLoopsNeeds extends StartGuardNeeds, MemberCommandNeeds {
   readProjectsAsync: () => Promise<Project[]>
   runs: Pick<Runs, 'memberRuns'>
   queueFileOperation: QueueFileOperation
-  operateScript: OperateScript
+  scripts: StartTickNeeds['scripts']
   folderTrust: Pick<FolderTrust, 'trustForTeam' | 'askBeforeWork' | 'mayStartTeam'>
   whoIsIn: KeepWorkingSwitchNeeds['whoIsIn']
   findQv: () => Promise<string>
@@ -49,13 +49,14 @@ export type MemberLoops = ReturnType<typeof memberLoopsFeature>
 
 export function memberLoopsFeature(needs: MemberLoopsNeeds) {
   const { bridge, isTrustedSender, hasAutonomyPolicyConfirmation, safeProjectPathAsync, isLocked } = needs
-  const { queueFileOperation, nuvroCli, runProcessCapture, operateScript, desks } = needs
+  const { queueFileOperation, nuvroCli, runProcessCapture, desks } = needs
   const { folderTrust, logTelemetry, neighbours } = needs
   const { memberRuns } = needs.runs
 
-  const startWork = createStartWork({ memberRuns, isLocked, folderTrust })
+  const startWork = createStartWork({ isLocked, folderTrust })
   const state = createLoopsState({ queueFileOperation })
   const events = createRunEvents({ push: bridge.push, logTelemetry })
+  const startTick = createStartTick({ startWork, scripts: needs.scripts, events, chat: desks.memberRunChat })
   const watches = createTickWatches({ tickWatcher: neighbours.tickWatcher })
   const loops = createLoopProcess({
     memberRuns,
@@ -82,18 +83,15 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
   })
   const operates = createOperateRuns({
     memberRuns,
-    startWork,
-    operateScript,
+    startTick,
     brains: desks,
     events,
-    chat: desks.memberRunChat,
     logTelemetry,
   })
   const teamHandoff = createTeamHandoff({
     listProjects: needs.readProjectsAsync,
     chooseEngine: desks.memberContinuousChoice,
-    startWork,
-    operateScript,
+    startTick,
     findQv: needs.findQv,
     memberRuns,
     isLocked,
@@ -101,7 +99,6 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
       isAtDesk
         ? desks.postMemberNote(root, from, text, 'member_handoff_result')
         : needs.postInChat({ workDir: root, threadId, text, requestId: '' }),
-    chat: desks.memberRunChat,
   })
 
   const guards = { bridge, isTrustedSender, safeProjectPathAsync, hasAutonomyPolicyConfirmation }
@@ -114,7 +111,6 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
   })
   operateFeature({
     ...guards,
-    operateScript,
     operates,
     runNuvroMemberCommand: createMemberCommand({ nuvroCli, runProcessCapture, safeProjectPathAsync }),
   })
@@ -124,9 +120,9 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     ...events,
     ...watches,
     startWork,
+    startTick,
     stopMemberLoopProcess,
     projectMemberLoopStatus,
-    operateScript,
     teamHandoff,
 
     async ensureMemberTickWatchesForProject(root: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventually, loopsAtWork, progressLine, type ScriptedTick } from '../../../test/support/loopsAtWork'
@@ -38,7 +38,7 @@ test('a tick shows its progress, runs alone, and answers what the script printed
   expect(await tarquen.stopMemberOperate(root, 'bob', runId)).toMatchObject({ code: 'not_running' })
 
   at.write({ go: '' })
-  expect(await running).toEqual({ ok: true, status: 'worked', receipt_path: 'r.json', receiptPath: 'r.json' })
+  expect(await running).toMatchObject({ ok: true, status: 'worked', receiptPath: 'r.json' })
   expect(events.map(({ line, progress }) => line ?? progress?.text)).toEqual([
     'Started one scout tick.',
     'Reading',
@@ -94,32 +94,32 @@ test('a stop calls off the work that still waits for the member', async () => {
   expect(ticks()).toHaveLength(1)
 })
 
-test('work that finds the member taken by another process says nothing until it begins', async () => {
-  const { operate, events, desks, write } = withTick({})
-  const taken = { payload: { status: 'skipped', reason: 'member_already_running' } }
-  write({ 'tick.json': JSON.stringify([taken, { payload: {} }]) })
+test('work that finds the member taken by another process starts nothing until it is free', async () => {
+  const { operate, root, write, ticks } = withTick({ payload: {} })
+  const lease = '.nuvro/state/member-loops/scout.lock.json'
+  write({ [lease]: JSON.stringify({ pid: process.pid, expires_at_ms: Date.now() + 600_000 }) })
   const timers = vi.spyOn(globalThis, 'setTimeout')
   onTestFinished(() => timers.mockRestore())
   const work = operate({ ask: 'Water the beans' })
   const pause = () => timers.mock.calls.find(([, delay]) => delay === 10_000)
   await eventually(pause)
-  expect(events).toEqual([])
+  expect(ticks).toThrow('ENOENT')
+  rmSync(join(root, lease))
   pause()![0]()
   expect(await work).toMatchObject({ ok: true })
-  expect(events.map(({ type }) => type)).toEqual(['started', 'exit'])
-  expect(await desks.texts()).toHaveLength(1)
+  expect(ticks()).toHaveLength(1)
 })
 
 test('only a tick that does nothing needs no confirmation, and it leaves the stop in place', async () => {
-  const { tarquen, root, ticks, isStopped, scriptPath, operate } = withTick({ payload: {} })
+  const { tarquen, root, ticks, isStopped, scripts, operate } = withTick({ payload: {} })
   expect(await tarquen.runMemberOperate(root, 'scout')).toMatchObject({
     code: 'confirm_autonomy_policy_required',
   })
   await tarquen.runMemberOperate(root, 'scout', { execute: false, maxWallSeconds: 5 })
   expect(ticks()).toEqual(['scout --json --agent codex --max-wall 30'])
   expect(isStopped()).toBe(true)
-  scriptPath.mockReturnValue('/nowhere')
-  expect(await operate()).toEqual({ ok: false, error: 'member-operate script not found' })
+  scripts.scriptPath.mockReturnValue('/nowhere')
+  expect(await operate()).toMatchObject({ ok: false, error: 'member-operate script not found' })
 })
 
 test("a tick runs on the engine that the member's chat shows, and its exit tells what came of it", async () => {

@@ -1,22 +1,19 @@
 /** One piece of a member's work on the person's word, and their review of what a member proposes. */
-import { refuse } from '../../lib/base/answers'
 import { recordOf, trimmedTextOf } from '../../lib/base/json/fields'
 import type { RunNuvroMemberCommand } from '../../lib/members/memberCommand'
 import { createExperimentReview } from '../../lib/members/operate/experimentReview'
 import type { OperateRuns } from '../../lib/members/operate/operateRuns'
-import type { OperateScript } from '../../lib/members/operate/operateScript'
 import { autonomyPolicyRequiredResult } from '../../lib/security/confirmations'
 import type { StartGuardNeeds } from './loops'
 import { createMemberGuard } from './memberGuard'
 
 export interface OperateFeatureNeeds extends StartGuardNeeds {
-  operateScript: Pick<OperateScript, 'find'>
   operates: OperateRuns
   runNuvroMemberCommand: RunNuvroMemberCommand
 }
 
 export function operateFeature(needs: OperateFeatureNeeds): void {
-  const { bridge, hasAutonomyPolicyConfirmation, operateScript, operates } = needs
+  const { bridge, hasAutonomyPolicyConfirmation, operates } = needs
   const guard = createMemberGuard(needs)
   const review = createExperimentReview(needs.runNuvroMemberCommand)
 
@@ -24,12 +21,10 @@ export function operateFeature(needs: OperateFeatureNeeds): void {
     const member = await guard.existing(request, message)
     if (!member.ok) return member
     const { root, slug } = member
-    const script = await operateScript.find()
-    if (!script) return refuse('member-operate script not found')
     const options = recordOf(request.opts)
     if (options.execute !== false && !hasAutonomyPolicyConfirmation(request, 'member-operate'))
       return autonomyPolicyRequiredResult()
-    return operates.runMemberOperate(message.sender, { root, slug, script, options })
+    return operates.runMemberOperate(message.sender, { root, slug, options })
   })
 
   bridge.handle('getMemberOperateStatus', async (request, message) => {

@@ -5,7 +5,6 @@ import { fakeBridge } from '../../../test/support/fakeIpc'
 import { nuvroCliAtWork } from '../../../test/support/nuvroCliAtWork'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { trustedFolder } from '../../../test/support/trustedFolder'
-import { createActiveRuns } from '../../lib/members/loops/activeRuns'
 import { createStartWork } from '../../lib/members/startWork'
 import { TEAM_NOT_TRUSTED } from '../../lib/security/folderTrust/folderTrust'
 import type { MissionBlocks } from '../../lib/tasks/missions/block/missionBlocks'
@@ -23,7 +22,7 @@ function withMissions({ isConfirmed = true, isTrusted = true, mayStart = true } 
   const { bridge, tarquen } = fakeBridge()
   const folderTrust = { ...trustedFolder, mayStartTeam: async () => mayStart }
   const { tool, nuvroCli } = nuvroCliAtWork(home, folderTrust)
-  const startWork = createStartWork({ memberRuns: createActiveRuns(), isLocked: () => false, folderTrust })
+  const startWork = createStartWork({ isLocked: () => false, folderTrust })
   const noteMissionRunExit = vi.fn(async () => {})
   const activeMissionRuns = new Map()
   onTestFinished(() => {

@@ -31,7 +31,7 @@ export function missionsFeature(needs: MissionsNeeds): void {
     const root = await needs.safeProjectPathAsync(payload.projectPath)
     if (!root) return refuse('invalid project')
     const tell = (event: MissionEvent) => sendMissionEvent(message.sender, event)
-    return answerOrRefuse(() => runs.start(root, payload.missionId, payload.opts, message.sender, tell))
+    return answerOrRefuse(() => runs.start(root, payload.missionId, payload.opts, tell))
   })
   bridge.handle('stopMission', (payload, message) =>
     isTrustedSender(message) ? answerOrRefuse(() => runs.stop(payload?.runId)) : refuse(UNTRUSTED),

@@ -3,16 +3,15 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import {
-  keepWorkingRunReceipt,
   latestMemberTickMtime,
   memberOperateProgressFromLine,
+  runReceipt,
   safeMemberExperimentId,
 } from './memberRuns'
 
 test('the record of a run is the one it printed, else a file that is newer than the run', async () => {
   const project = temporaryFolder()
-  const receipt = (output: string, tickBefore: number) =>
-    keepWorkingRunReceipt(project, 'kim', output, tickBefore)
+  const receipt = (output: string, tickBefore: number) => runReceipt(project, 'kim', output, tickBefore)
   expect(await latestMemberTickMtime(project, 'kim')).toBe(0)
   expect(await receipt('', 0)).toBeNull()
 

@@ -34,7 +34,7 @@ export const latestMemberTickMtime = (projectRoot: string, slug: string): Promis
  * The record of the run that just ended: the one it printed, else the member's latest file. That file counts only when
  * it has changed since `tickBefore`: an older record never speaks for this run.
  */
-export async function keepWorkingRunReceipt(
+export async function runReceipt(
   projectRoot: string,
   slug: string,
   output: string,

@@ -16,14 +16,15 @@ function withAda() {
   const memberRuns = createActiveRuns()
   const is = { trusted: true, beingRemoved: false }
   const startWork = createStartWork({
-    memberRuns,
     isLocked: () => is.beingRemoved,
     folderTrust: { ...trustedFolder, mayStartTeam: async () => is.trusted },
   })
   /** How it went for the work that `meanwhile` happens to. */
   async function start(kind: Work['kind'], meanwhile = () => {}, script = '') {
     const run =
-      kind === 'mission' ? { kind, root, slug: 'ada' } : memberRuns.take({ kind, root, slug: 'ada' })!
+      kind === 'mission'
+        ? { kind, root, slug: 'ada', end() {} }
+        : memberRuns.take({ kind, root, slug: 'ada' })!
     const started = await startWork(run, {}, async () => {
       meanwhile()
       const args = ['-e', script]
@@ -39,13 +40,13 @@ function withAda() {
 test.each<
   [Work['kind'], refusedFolder: string, noMoney: string, asleep: string, putToSleepMeanwhile: string]
 >([
-  ['loop', 'not_trusted', 'Spending is off', 'begins', 'asleep'],
-  ['job', 'not_trusted', 'Spending is off', 'begins', 'asleep'],
+  ['loop', 'not_trusted', 'Spending is off', 'begins', 'away'],
+  ['job', 'not_trusted', 'Spending is off', 'begins', 'away'],
   ['mission', 'not_trusted', 'Spending is off', 'begins', 'begins'],
   // The script asks for trust and money itself.
-  ['tick', 'begins', 'begins', 'begins', 'asleep'],
-  ['handoff', 'begins', 'begins', 'asleep', 'asleep'],
-  ['keepWorking', 'begins', 'begins', 'asleep', 'asleep'],
+  ['tick', 'begins', 'begins', 'begins', 'away'],
+  ['handoff', 'begins', 'begins', 'away', 'away'],
+  ['keepWorking', 'begins', 'begins', 'away', 'away'],
 ])(
   'a %s in a refused folder: %s; without money: %s; of a sleeper: %s, of a new one: %s',
   async (kind, ...expected) => {
@@ -69,9 +70,7 @@ test.each<
     const remove = () => {
       ofLeaver.is.beingRemoved = true
     }
-    expect([await ofLeaver.start(kind, remove), await ofLeaver.start(kind)]).toEqual(
-      Array(2).fill('being_removed'),
-    )
+    expect([await ofLeaver.start(kind, remove), await ofLeaver.start(kind)]).toEqual(Array(2).fill('away'))
   },
 )
 

@@ -33,7 +33,7 @@ const RULES: Record<Work['kind'], Rules> = {
   keepWorking: { program: 'script', asleep: 'sleeps on' },
 }
 
-export interface Work extends Pick<MemberRun, 'root' | 'child'> {
+export interface Work extends Pick<MemberRun, 'root' | 'child' | 'end'> {
   kind: MemberRunKind | 'mission'
   /** A mission may belong to nobody on the team. */
   slug?: string
@@ -42,16 +42,15 @@ export interface Work extends Pick<MemberRun, 'root' | 'child'> {
 export interface StartOptions {
   /** The window that is asked whether the person trusts the folder. */
   page?: Page | null
-  /** It only tells what it would do. */
+  /** The work only tells what it would do. */
   isDry?: boolean
-  /** The person asked for it a while ago, and may have put the member to sleep since. */
+  /** The person asked for the work a while ago, and may have put the member to sleep since. */
   hasWaited?: boolean
 }
 
-type NotStarted = Refusal & { code?: string }
+export type NotStarted = Refusal & { code?: string }
 
 export interface StartWorkNeeds {
-  memberRuns: { end(work: Work): unknown }
   /** The member is being moved or removed. */
   isLocked: (root: string, slug: string) => boolean
   folderTrust: Pick<FolderTrust, 'mayStartTeam' | 'askBeforeWork'>
@@ -61,14 +60,14 @@ export interface StartWorkNeeds {
 export type StartWork = ReturnType<typeof createStartWork>
 
 export function createStartWork(needs: StartWorkNeeds) {
-  const { memberRuns, isLocked, folderTrust, spawn = spawnMemberWorker } = needs
+  const { isLocked, folderTrust, spawn = spawnMemberWorker } = needs
 
-  /** `prepare` may still refuse, and what it throws is thrown here. What it has found out comes back with the child. */
-  return async function startWork<Prepared extends WorkerLaunch | NotStarted>(
+  /** `prepare` may still refuse, and what it throws is thrown here. */
+  return async function startWork(
     work: Work,
     { page, isDry, hasWaited }: StartOptions,
-    prepare: () => Promise<Prepared>,
-  ): Promise<{ ok: true; child: Worker; launch: Extract<Prepared, WorkerLaunch> } | NotStarted> {
+    prepare: () => Promise<WorkerLaunch | NotStarted>,
+  ): Promise<{ ok: true; child: Worker } | NotStarted> {
     const { kind, root, slug = '' } = work
     const { program, asleep } = RULES[kind]
     const wakes = asleep === 'wakes' && !hasWaited
@@ -76,9 +75,9 @@ export function createStartWork(needs: StartWorkNeeds) {
     let settle: Awaited<ReturnType<typeof countStart>> | undefined
 
     function whyAway(): NotStarted | undefined {
-      if (isLocked(root, slug)) return refuse(BEING_REMOVED, 'being_removed')
+      if (isLocked(root, slug)) return refuse(BEING_REMOVED, 'away')
       const stop = asleep && !isDry && stoppedAt(root, slug)
-      return stop && stop !== earlierStop ? refuse(asleepText(slug), 'asleep') : undefined
+      return stop && stop !== earlierStop ? refuse(asleepText(slug), 'away') : undefined
     }
 
     try {
@@ -101,17 +100,17 @@ export function createStartWork(needs: StartWorkNeeds) {
       if (wakes && !isDry) clearMemberStopRequest(root, slug)
       const child = spawn(root, launch)
       work.child = child
-      // Whoever listens tells of it, and its "close" follows.
+      // Without a listener, a missing program would end the application. Its "close" follows.
       child.on('error', () => {})
       child.once('close', () => {
         void settle?.({ hasStarted: child.pid !== undefined })
         // A handoff may take a second run, and lets its member go itself.
-        if (kind !== 'handoff') memberRuns.end(work)
+        if (kind !== 'handoff') work.end()
       })
-      return { ok: true, child, launch: launch as Extract<Prepared, WorkerLaunch> }
+      return { ok: true, child }
     } finally {
       if (!work.child) {
-        memberRuns.end(work)
+        work.end()
         await settle?.({ hasStarted: false })
       }
     }

@@ -15,7 +15,8 @@ if (plan.ignoresStop) process.on('SIGTERM', () => {})
 appendFileSync('ticks.jsonl', `${JSON.stringify(args)}\n`)
 for (const line of stderr) console.error(line)
 while (until && !existsSync(until)) await sleep(20)
-if (payload) console.log(JSON.stringify(payload, null, 2))
+const schema = 'nuvro.member_operate.v1'
+if (payload) console.log(JSON.stringify({ schema, ...payload }, null, 2))
 if (payload && args.includes('--receipt'))
   writeFileSync(args[args.indexOf('--receipt') + 1], JSON.stringify(payload))
 process.exitCode = code

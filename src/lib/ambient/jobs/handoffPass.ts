@@ -14,7 +14,6 @@ import type { JobPatch } from './truth'
 const WAITING_ON: Record<string, SavedJob['waitingOn']> = {
   busy: 'owner_busy',
   inactive: 'owner_inactive',
-  being_removed: 'owner_inactive',
   capture_stopped: 'capture_stopped',
 }
 

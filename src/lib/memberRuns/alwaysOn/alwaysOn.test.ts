@@ -36,8 +36,7 @@ async function scoutWhoKeepsWorking(plan: ScriptedTick[], row = {}) {
   let now = Date.now()
   const alwaysOn = createAlwaysOn({
     runs,
-    startWork: loops.startWork,
-    operateScript: loops.operateScript,
+    startTick: loops.startTick,
     events: loops,
     updateProjectMemberLoopsState: loops.updateProjectMemberLoopsState,
     watchMemberTickIfNeeded() {},

@@ -15,6 +15,7 @@ import { LASTING } from '../../members/loops/activeRuns'
 import { readProjectMemberLoopsState } from '../../members/loops/loopsState'
 import { memberProfilePath } from '../../members/memberFiles'
 import { resolveMemberAlwaysOnIntervalMinutes } from '../../members/roster/alwaysOnState'
+import type { MemberRunChat } from '../../members/runChat/controller'
 import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
@@ -30,6 +31,7 @@ export interface AlwaysOnNeeds
   extends KeepWorkingRunsNeeds,
     Pick<MemberRowsNeeds, 'updateProjectMemberLoopsState'>,
     Pick<ChecksNeeds, 'ensureAlwaysOnMemberMission' | 'postMemberNote'> {
+  memberRunChat: MemberRunChat
   agents: BackgroundAgents
   folderTrust: Pick<FolderTrust, 'isTrusted' | 'mayRun'>
   logTelemetry: LogTelemetry

@@ -10,6 +10,7 @@ import { writeJsonAtomic } from '../../base/files/strictJson'
 import { createHeartbeat } from '../../feed/heartbeat'
 import { localSource } from '../../feed/source'
 import type { Worker } from '../../members/loops/worker'
+import { createStartTick } from '../../members/operate/startTick'
 import { createStartWork } from '../../members/startWork'
 import { runCadence } from '../../teamHub/loop/cadence/cadence'
 import type { ScriptHost } from '../../teamHub/loop/scriptHost'
@@ -65,13 +66,18 @@ test('a night with every switch forgotten buys a known number of runs, and the m
   }
   const postNextRun = vi.spyOn(desks.memberRunChat, 'postNextRun')
   const logTelemetry = vi.fn()
+  const startWork = createStartWork({
+    isLocked: () => false,
+    folderTrust: loops.folderTrust,
+    spawn: (_root, { args }) => work(args[1]!),
+  })
   const alwaysOn = createAlwaysOn({
     ...loops,
-    startWork: createStartWork({
-      memberRuns: loops.runs.memberRuns,
-      isLocked: () => false,
-      folderTrust: loops.folderTrust,
-      spawn: (_root, { args }) => work(args[1]!),
+    startTick: createStartTick({
+      startWork,
+      scripts: loops.scripts,
+      events: loops,
+      chat: desks.memberRunChat,
     }),
     events: loops,
     watchMemberTickIfNeeded() {},

@@ -4,29 +4,20 @@ import type { Runs } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
 import { ignoreFailure } from '../../base/async/outcomes'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
-import { keepNewest } from '../../base/process/runProcessCapture'
 import type { ContinuousChoice } from '../../members/brain/memberEngines'
 import { memberAlwaysOnKey } from '../../members/identity'
 import type { MemberRun } from '../../members/loops/activeRuns'
 import type { RunEvents, Sender } from '../../members/loops/runEvents'
-import { AROUND_ENGINE_SECONDS, type Worker } from '../../members/loops/worker'
-import type { OperateScript } from '../../members/operate/operateScript'
-import type { MemberRunChat } from '../../members/runChat/controller'
+import { AROUND_ENGINE_SECONDS } from '../../members/loops/worker'
+import type { StartTick } from '../../members/operate/startTick'
 import type { MemberRunOutcome } from '../../members/runChat/outcome'
-import type { StartWork } from '../../members/startWork'
 import { readProjectJson } from '../../projects/projectJson'
 import { memberLoopFilePath } from '../loopFiles'
-import { keepWorkingRunReceipt, latestMemberTickMtime } from '../memberRuns'
 import type { MemberRows } from './memberRows'
 import { keepWorkingArguments } from './operateArguments'
 import { KEEP_WORKING_MAX_WALL_SECONDS } from './policy'
 import type { AlwaysOnTelemetry } from './runTelemetry'
 import { readMemberSteeringItems } from './steering'
-
-const OUTPUT_KEPT = 1_000_000
-
-/** Codes of starts that the member's switch, stop or removal has called off. */
-const AWAY = ['off', 'asleep', 'being_removed']
 
 export interface Member {
   root: string
@@ -53,11 +44,9 @@ export interface ClosedRun {
 
 export interface KeepWorkingRunsNeeds {
   runs: Pick<Runs, 'memberRuns' | 'memberAlwaysOnTimers'>
-  startWork: StartWork
-  operateScript: OperateScript
+  startTick: StartTick
   memberContinuousChoice: (root: string, slug: string, alwaysOn: boolean) => Promise<ContinuousChoice>
   findQv: () => Promise<string>
-  memberRunChat: MemberRunChat
   events: RunEvents
   watchMemberTickIfNeeded: (root: string, slug: string, initialMtimeMs: number) => void
 }
@@ -68,7 +57,7 @@ export function createKeepWorkingRuns(
   needs: KeepWorkingRunsNeeds,
   { rows, telemetry, now }: { rows: MemberRows; telemetry: AlwaysOnTelemetry; now: () => number },
 ) {
-  const { operateScript, memberRunChat, events } = needs
+  const { events } = needs
   const { memberRuns, memberAlwaysOnTimers } = needs.runs
 
   /** Whatever started it. */
@@ -97,79 +86,50 @@ export function createKeepWorkingRuns(
     run: MemberRun,
     onClosed: (run: ClosedRun) => Promise<void>,
   ): Promise<TickResult> {
-    const { root, slug } = member
+    const { root, slug, sender } = member
+    const { runId } = run
     const armed = () => memberAlwaysOnTimers.get(memberAlwaysOnKey(root, slug))
     const loop = armed()
-    const start = await needs.startWork(run, {}, async () => {
-      const script = await operateScript.find()
-      if (!script) return refuse('member-operate script not found')
+    const address = { slug, projectPath: root, runId, keepWorking: true }
+    function tellBoth(
+      news: Pick<MemberLoopEvent, 'type' | 'line' | 'code' | 'signal'>,
+      operateLine = news.line,
+    ) {
+      events.sendMemberLoopEvent(sender, { ...address, ...news })
+      events.sendMemberOperateEvent(sender, { ...address, ...news, line: operateLine })
+    }
+    let engine: string | null = null
+    let steeringAtStart: string[] = []
+    const start = await needs.startTick(run, { page: sender }, async tickBefore => {
       const choice = await needs.memberContinuousChoice(root, slug, true)
       if (!choice.ok) return choice
+      engine = choice.agent
       await rows.recordChoice(root, slug, choice)
-      const qv = choice.agent === 'nuvro' && (await needs.findQv())
-      const flags = keepWorkingArguments(choice, KEEP_WORKING_MAX_WALL_SECONDS)
-      const args = [slug, '--json', ...flags, ...(qv ? ['--qv-bin', qv] : [])]
-      const [latest, tickBefore, steeringAtStart] = await Promise.all([
-        readProjectJson(root, memberLoopFilePath(root, slug, 'latest')).then(recordOf),
-        latestMemberTickMtime(root, slug),
-        readMemberSteeringItems(root, slug),
-      ])
+      const qv = engine === 'nuvro' && (await needs.findQv())
+      const latest = recordOf(await readProjectJson(root, memberLoopFilePath(root, slug, 'latest')))
+      steeringAtStart = await readMemberSteeringItems(root, slug)
       // A start that was prepared before a stop never spawns after it.
-      if (!loop || armed() !== loop) return refuse('always-on loop is off', 'off')
-      const launch = operateScript.launch(script, args, KEEP_WORKING_MAX_WALL_SECONDS + AROUND_ENGINE_SECONDS)
-      return { ...launch, choice, latest, tickBefore, steeringAtStart }
+      if (!loop || armed() !== loop) return refuse('always-on loop is off', 'away')
+      needs.watchMemberTickIfNeeded(root, slug, tickBefore)
+      const flags = keepWorkingArguments(choice, KEEP_WORKING_MAX_WALL_SECONDS)
+      return {
+        args: [...flags, ...(qv ? ['--qv-bin', qv] : [])],
+        longestSeconds: KEEP_WORKING_MAX_WALL_SECONDS + AROUND_ENGINE_SECONDS,
+        goal: textOf(recordOf(latest.active_goal).title),
+        next: textOf(latest.next_step),
+      }
     })
-    if (!start.ok) return AWAY.includes(start.code ?? '') ? { ok: true, code: 'off' } : start
-    const { child, launch } = start
-    const { choice, latest, tickBefore, steeringAtStart } = launch
-    const [{ runId }, startedAt] = [run, now()]
-    const plan = { goal: textOf(recordOf(latest.active_goal).title), next: textOf(latest.next_step) }
-    void memberRunChat.runStarted({ root, slug, runId, startedAt, ...plan })
-    needs.watchMemberTickIfNeeded(root, slug, tickBefore)
-
+    if (!start.ok) return start.code === 'away' ? { ok: true, code: 'off' } : start
+    tellBoth({ type: 'started', line: `Started ${slug} on the current goal.` }, `${slug} started working.`)
+    const startedAt = now()
     void ignoreFailure(async () => {
-      const { output, ...exit } = await follow(child, member, run)
-      const receipt = await keepWorkingRunReceipt(root, slug, output, tickBefore)
-      const outcome = await memberRunChat.runClosed(runId, { ...exit, receipt })
+      const { code, signal, error, receipt, outcome } = await start.ended
+      if (error) tellBoth({ type: 'error', line: 'The work hit a problem.' })
+      tellBoth({ type: 'exit', code, signal, line: exitLine(slug, code, signal) })
       telemetry.ended(outcome, now() - startedAt)
       await onClosed({ receipt, outcome, steeringAtStart })
     })
-    return { ok: true, runId, pid: child.pid ?? null, engine: choice.agent }
-  }
-
-  /** Settles when the process has closed. The person reads the card, so raw lines go to no window. */
-  function follow(child: Worker, { root, slug, sender }: Member, memberRun: MemberRun) {
-    const { runId } = memberRun
-    const run = { slug, projectPath: root, runId, keepWorking: true }
-    function tellBoth(news: Pick<MemberLoopEvent, 'type' | 'line' | 'code' | 'signal'>) {
-      events.sendMemberLoopEvent(sender, { ...run, ...news })
-      events.sendMemberOperateEvent(sender, { ...run, ...news })
-    }
-
-    child.on('error', ({ message }) => {
-      memberRunChat.runError(runId, message)
-      tellBoth({ type: 'error', line: 'The work hit a problem.' })
-    })
-    const output = keepNewest(child.stdout, OUTPUT_KEPT)
-    const closed = new Promise<{ code: number | null; signal: string | null; output: string }>(resolve =>
-      child.on('close', (code, signal) => {
-        tellBoth({ type: 'exit', code, signal, line: exitLine(slug, code, signal) })
-        resolve({ code, signal, output: output() })
-      }),
-    )
-    events.sendMemberLoopEvent(sender, {
-      ...run,
-      type: 'started',
-      line: `Started ${slug} on the current goal.`,
-    })
-    events.sendMemberOperateEvent(sender, { ...run, type: 'started', line: `${slug} started working.` })
-    for (const stream of ['stdout', 'stderr'] as const)
-      events.streamMemberLoopLines(child, stream, sender, run, {
-        suppressRaw: true,
-        onProgress: progress => memberRunChat.runProgress(runId, progress),
-        onLine: line => stream === 'stderr' && memberRunChat.runError(runId, line),
-      })
-    return closed
+    return { ok: true, runId, pid: start.child.pid ?? null, engine }
   }
 
   return { alreadyRunning, startKeepWorkingMemberRun }

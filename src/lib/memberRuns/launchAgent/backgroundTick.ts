@@ -6,9 +6,10 @@ import { join } from 'node:path'
 import { LONGEST_TIMER_MS, MINUTE_MS } from '../../base/durations'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { isPidAlive } from '../../base/process/processIdentity'
+import { keepNewest } from '../../base/process/runProcessCapture'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
-import { spawnTied } from '../../base/process/tiedChild'
 import { memberAlwaysOnKey } from '../../members/identity'
+import { spawnMemberWorker } from '../../members/loops/worker'
 import { normalizeMemberAlwaysOnState } from '../../members/roster/alwaysOnState'
 import { readProjectJson } from '../../projects/projectJson'
 import { runsFolder } from '../../projects/runsFolder'
@@ -72,41 +73,26 @@ export async function runBackgroundTick(values: Fields, needs: BackgroundTickNee
 
 async function operate(project: string, args: string[], maxWallSeconds: number, needs: BackgroundTickNeeds) {
   const { pastWallMs, killAfterMs } = needs.patience ?? { pastWallMs: 120_000, killAfterMs: 20_000 }
-  const launch = needs.scriptCommand('member-operate', args)
-  const { child } = spawnTied(launch.command, launch.args, {
-    cwd: project,
-    env: { ...launch.env, NODE_NO_WARNINGS: '1' },
-    stdio: ['ignore', 'ignore', 'pipe'],
+  const { env, ...launch } = needs.scriptCommand('member-operate', args)
+  const child = spawnMemberWorker(project, {
+    ...launch,
+    env: { ...env, NODE_NO_WARNINGS: '1' },
+    longestSeconds: Math.min(maxWallSeconds * 1000 + pastWallMs, LONGEST_TIMER_MS) / 1000,
+    graceMs: killAfterMs,
   })
-  let stderr = ''
+  child.stdout.resume()
+  const stderr = keepNewest(child.stderr, STDERR_KEPT)
   let error: string | null = null
-  let timedOut: true | undefined
-  child.stderr?.setEncoding('utf8').on('data', (text: string) => {
-    stderr = (stderr + text).slice(-STDERR_KEPT)
-  })
   child.on('error', failure => {
     error = failure.message
   })
-
-  // Only the tick is told: it ends its engine itself, and settles what was spent.
-  function stop() {
-    clearTimeout(timer)
-    child.kill('SIGTERM')
-    timer = setTimeout(() => child.kill('SIGKILL'), killAfterMs)
-  }
-  let timer = setTimeout(
-    () => {
-      timedOut = true
-      stop()
-    },
-    Math.min(maxWallSeconds * 1000 + pastWallMs, LONGEST_TIMER_MS),
-  )
+  const stop = () => child.kill('SIGTERM')
   if (needs.stopSignal.aborted) stop()
   needs.stopSignal.addEventListener('abort', stop)
-
   await new Promise(resolve => child.on('close', resolve))
-  clearTimeout(timer)
   needs.stopSignal.removeEventListener('abort', stop)
+
+  const timedOut = (child.killed && !needs.stopSignal.aborted) || undefined
   const status = error ? null : child.exitCode
-  return { status, signal: child.signalCode, error, timedOut, stderrTail: stderr || null }
+  return { status, signal: child.signalCode, error, timedOut, stderrTail: stderr() || null }
 }

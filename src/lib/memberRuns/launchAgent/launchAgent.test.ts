@@ -215,7 +215,7 @@ test('a background tick runs on the saved engine, and its failure is told as one
 })
 
 test('a tick is ended when its time is over, and killed when it ignores a stop', async () => {
-  const patience = { pastWallMs: -60_000, killAfterMs: 5000 }
+  const patience = { pastWallMs: -59_900, killAfterMs: 5000 }
   const late = await backgroundTick({ on: true }, { until: 'never' }, { patience })
   expect(receiptOf(await late.result)).toMatchObject({ ok: false, timedOut: true, signal: 'SIGTERM' })
 

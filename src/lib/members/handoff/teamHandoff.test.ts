@@ -34,13 +34,11 @@ function withTick(tick: ScriptedTick, engine = { agent: 'claude', model: 'claude
   const handoff = createTeamHandoff({
     listProjects: at.listProjects,
     chooseEngine: async () => ({ ok: true, engine: engine.agent, ...engine }),
-    operateScript: at.operateScript,
     findQv: async () => '/bin/qv',
     memberRuns: at.runs.memberRuns,
-    startWork: at.startWork,
+    startTick: at.startTick,
     isLocked: () => false,
     postResult: ({ root, from }, text) => desks.postMemberNote(root, from, text, 'member_handoff_result'),
-    chat: desks.memberRunChat,
     startProofMs: tick.until ? 1 : 60_000,
   })
   const call = (name: string, args: object, threadId = DESK) => handoff.call(name, args, calling(threadId))
@@ -258,8 +256,8 @@ test.each([
 })
 
 test('without the script the handoff fails, and the receiver is free again', async () => {
-  const { hand, call, scriptPath, posts } = withTick({ payload: WORKED })
-  scriptPath.mockReturnValueOnce('/nowhere')
+  const { hand, call, scripts, posts } = withTick({ payload: WORKED })
+  scripts.scriptPath.mockReturnValueOnce('/nowhere')
   const { id, error } = await hand()
   expect(error).toBe('The teammate runner is missing from this install. Update Nuvro to the latest version.')
   expect(await call('team_handoff_status', { id })).toMatchObject({ status: 'failed', text: '' })

@@ -6,7 +6,7 @@
 import type { Project } from '../../../types'
 import { answerOrRefuse, refuse } from '../../base/answers'
 import { within } from '../../base/async/within'
-import { messageOf } from '../../base/errors'
+import { codeOf, messageOf } from '../../base/errors'
 import { pathExistsAsync } from '../../base/files/fileProbes'
 import { type Fields, recordOf, trimmedTextOf } from '../../base/json/fields'
 import type { ToolCaller } from '../../security/engineQuestions'
@@ -14,7 +14,7 @@ import type { ContinuousChoice } from '../brain/memberEngines'
 import { memberThreadLabel } from '../deskKey'
 import { memberLoopSlug } from '../identity'
 import type { ActiveRuns, MemberRun } from '../loops/activeRuns'
-import { isPutToSleep } from '../loops/stopRequest'
+import { stoppedAt } from '../loops/stopRequest'
 import { memberProfilePath } from '../memberFiles'
 import { asleepText } from '../runChat/runText'
 import { type Asker, resolveAsker } from './asker'
@@ -66,7 +66,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     const busy = `${to} is already working on something. Try again when that run ends.`
     const isTaken = () => needs.isLocked(root, to) || memberRuns.inTheWayOf('handoff', root, to)
     if (isTaken()) return refuse(busy)
-    if (await isPutToSleep(root, to)) return refuse(asleepText(to))
+    if (stoppedAt(root, to)) return refuse(asleepText(to))
     if (!isAtDesk || !memberRuns.find(root, from)) {
       const question = `Let ${memberThreadLabel(to)} start on this by itself?`
       await caller.askPerson({ question, places: [root], words: ask })
@@ -78,7 +78,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
       return await begin(asker, newHandoffRecord(from, to, ask), place)
     } finally {
       // With a run, the place is given up when that has settled.
-      if (!place.child) memberRuns.end(place)
+      if (!place.child) place.end()
     }
   }
 
@@ -86,18 +86,17 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     const { root } = asker
     const { id, to } = record
     await saveRecord(root, record)
-    const script = await needs.operateScript.find()
-    if (!script) {
-      await saveRecord(root, record, { status: 'failed', result: NO_RUNNER })
-      return { ...refuse(`${NO_RUNNER} Update Nuvro to the latest version.`), id }
-    }
-    const handoff = { asker, script, record, place }
+    const handoff = { asker, record, place }
     const choice = await needs.chooseEngine(root, to).catch(() => null)
     const engine = choice?.ok && choice.agent ? { agent: choice.agent, model: choice.model } : null
     let first: HandoffRun
     try {
       first = await launch(handoff, engine)
     } catch (error) {
+      if (codeOf(error) === 'no_script') {
+        await saveRecord(root, record, { status: 'failed', result: NO_RUNNER })
+        return { ...refuse(`${NO_RUNNER} Update Nuvro to the latest version.`), id }
+      }
       const { line, plainReason } = failureOf([messageOf(error)])
       const text = plainReason || 'the run did not launch.'
       await finish(handoff, { status: 'failed', text, failure_reason: line || null })
@@ -155,7 +154,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     } catch (error) {
       run.failureLines.push(messageOf(error))
     }
-    memberRuns.end(handoff.place)
+    handoff.place.end()
     const result = handoffResult(run, end, handoff.record)
     await finish(handoff, result.fields)
     return result

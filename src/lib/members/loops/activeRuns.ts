@@ -1,6 +1,6 @@
 /**
  * The runs of members in this application, whoever started them. A member does one thing at a time: whoever starts a run
- * takes the member first, before anything that could wait, and lets it go when the process has closed.
+ * takes the member first, before anything that could wait; `startWork.ts` lets it go.
  */
 import { randomBytes } from 'node:crypto'
 import { resolve } from 'node:path'
@@ -49,6 +49,8 @@ export interface MemberRun {
   child?: { pid?: number; kill(signal: 'SIGTERM'): unknown }
   /** Of a job. */
   taskId?: string
+  /** The member is free again. */
+  end(): void
 }
 
 type Wanted = Pick<MemberRun, 'kind' | 'root' | 'slug' | 'taskId'>
@@ -80,7 +82,14 @@ export function createActiveRuns() {
   function take(wanted: Wanted): MemberRun | undefined {
     const { kind, root, slug } = wanted
     if (inTheWayOf(kind, root, slug)) return undefined
-    const run = { ...wanted, runId: newMemberRunId(kind, slug), startedAt: Date.now() }
+    const run: MemberRun = {
+      ...wanted,
+      runId: newMemberRunId(kind, slug),
+      startedAt: Date.now(),
+      end() {
+        if (runs.delete(run)) admit()
+      },
+    }
     runs.add(run)
     return run
   }
@@ -113,13 +122,6 @@ export function createActiveRuns() {
 
     byId: (runId: string): MemberRun | undefined => [...runs].find(run => run.runId === runId),
     all: (): MemberRun[] => [...runs],
-
-    /** False for one that has been let go already. */
-    end(run: MemberRun): boolean {
-      const isNews = runs.delete(run)
-      admit()
-      return isNews
-    },
 
     /** They stay listed: their own ends still write down how they went. */
     stopAll(): void {

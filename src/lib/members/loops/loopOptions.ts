@@ -22,7 +22,7 @@ export function memberLoopOptions(raw: unknown) {
   }
 }
 
-/** Then no engine starts. */
+/** Such a loop starts no engine. */
 export const onlyDecides = ({ alive, execute }: MemberLoopOptions): boolean => !alive && !execute
 
 /** A loop that is alive works; any other only decides. Each piece of work may last until the next wake. */

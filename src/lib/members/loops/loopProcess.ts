@@ -8,8 +8,8 @@ import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { latestMemberTickMtime } from '../../memberRuns/memberRuns'
 import { CLI_MISSING, isCliMissing } from '../../productCli/missingCli'
 import { refuseForeignFolders } from '../../projects/ownFolders'
-import type { HandoffRunNeeds } from '../handoff/handoffRun'
 import type { MemberCommandNeeds } from '../memberCommand'
+import type { StartTickNeeds } from '../operate/startTick'
 import type { StartWork } from '../startWork'
 import { memberLoopLineNeedsYou } from '../workCard/labels'
 import { type ActiveRuns, LASTING, type MemberRun } from './activeRuns'
@@ -29,7 +29,7 @@ export interface LoopProcessNeeds {
   runProcessCapture: RunProcessCapture
   brains: EngineChoosers
   events: RunEvents
-  chat: HandoffRunNeeds['chat']
+  chat: StartTickNeeds['chat']
   watchMemberTickIfNeeded: TickWatches['watchMemberTickIfNeeded']
 }
 
@@ -50,21 +50,21 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     const isDry = onlyDecides(options)
     const loop = memberRuns.take({ kind: 'loop', root, slug })
     if (!loop) {
-      // Whoever is awake may just have been put to sleep.
+      // The present run may be ending for good. The person wants the member awake all the same.
       if (!isDry) clearMemberStopRequest(root, slug)
       const awake = lastingRun(root, slug)
       const known = { runId: awake?.runId, pid: awake?.child?.pid ?? null }
       return { ...refuse('member already awake', 'already_running'), ...known }
     }
+    const tickBefore = await latestMemberTickMtime(root, slug)
     const start = await needs.startWork(loop, { page: sender, isDry }, async () => {
       await refuseForeignFolders(root)
       const engine = await engineArguments(brains, root, slug, options)
-      const launch = await toolLaunch(nuvroCli, root, [...memberLoopArguments(slug, options), ...engine])
-      return { ...launch, tickBefore: await latestMemberTickMtime(root, slug) }
+      return toolLaunch(nuvroCli, root, [...memberLoopArguments(slug, options), ...engine])
     })
     if (!start.ok) return start
     follow(start.child, sender, loop, options.label)
-    needs.watchMemberTickIfNeeded(root, slug, start.launch.tickBefore)
+    needs.watchMemberTickIfNeeded(root, slug, tickBefore)
     return { ok: true, runId: loop.runId, options }
   }
 

@@ -1,13 +1,9 @@
 /** A stop holds every worker of the member, also after a restart. Only the person's own start lifts it. */
 import { lstatSync } from 'node:fs'
-import { pathExistsAsync } from '../../base/files/fileProbes'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
 import { rmSync } from '../../projects/ownFiles'
 
 const stopFile = (root: string, slug: string) => memberLoopFilePath(root, slug, 'stop')
-
-export const isPutToSleep = (root: string, slug: string): Promise<boolean> =>
-  pathExistsAsync(stopFile(root, slug))
 
 /** When the member was last put to sleep. Undefined while nothing holds it. */
 export const stoppedAt = (root: string, slug: string): number | undefined =>

@@ -17,7 +17,6 @@ import { toolLaunch } from '../../members/loops/worker'
 import { memberProfilePath } from '../../members/memberFiles'
 import type { StartWork } from '../../members/startWork'
 import type { MissionRunExit } from '../../notifications/notificationSources'
-import type { Page } from '../../security/pages'
 import { readMissionLinesForSurface } from '../surface/missionSurfaceShape'
 import type { TaskCommandNeeds } from '../taskCommand'
 import { missionFailure } from './missionFailure'
@@ -45,7 +44,6 @@ export function createMissionRuns(needs: MissionRunsNeeds) {
     root: string,
     askedId: unknown,
     asked: unknown,
-    page: Page,
     tell: Tell,
   ): Promise<MissionRunResult> {
     const missionId = trimmedTextOf(askedId)
@@ -64,24 +62,19 @@ export function createMissionRuns(needs: MissionRunsNeeds) {
     const running = activeMissionRunFor(missionId)
     if (running) return { ...refuse('mission already running', 'already_running'), ...running }
     const runId = newMissionRunId(Date.now(), 6)
-    const run: MissionRun = { kind: 'mission', root, missionId, ...(isMember && { slug }) }
+    const end = () => activeMissionRuns.delete(runId)
+    const run = { kind: 'mission', root, missionId, slug: isMember ? slug : '', end } as const
     activeMissionRuns.set(runId, run)
-    try {
-      const start = await startWork(run, { page }, () =>
-        toolLaunch(nuvroCli, root, runArgs(missionId, options)),
-      )
-      if (!start.ok) return start
-      const line = `Started mission ${missionId}${options.label ? ` for ${options.label}` : ''}.`
-      tell({ missionId, runId, type: 'started', line })
-      follow(start.child, { missionId, runId }, tell)
-      return { ok: true, runId, options }
-    } finally {
-      if (!run.child) activeMissionRuns.delete(runId)
-    }
+    const start = await startWork(run, {}, () => toolLaunch(nuvroCli, root, runArgs(missionId, options)))
+    if (!start.ok) return start
+    const line = `Started mission ${missionId}${options.label ? ` for ${options.label}` : ''}.`
+    tell({ missionId, runId, type: 'started', line })
+    follow(start.child, { missionId, runId }, tell)
+    return { ok: true, runId, options }
   }
 
   function follow(child: ChildProcess, run: { missionId: string; runId: string }, tell: Tell): void {
-    const { missionId, runId } = run
+    const { missionId } = run
     const stdout = keepNewest(child.stdout, RESULT_KEPT)
     for (const type of ['stdout', 'stderr'] as const) {
       const output = child[type]
@@ -90,7 +83,6 @@ export function createMissionRuns(needs: MissionRunsNeeds) {
     }
     child.on('error', ({ message }) => tell({ ...run, type: 'error', line: message }))
     child.on('close', (code, signal) => {
-      activeMissionRuns.delete(runId)
       const failure = missionFailure(parseTrailingJsonObject(stdout()) ?? {})
       // A stop by the person counts as SIGTERM, however the runner ends.
       const endedBy = child.killed ? 'SIGTERM' : signal

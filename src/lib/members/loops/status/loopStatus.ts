@@ -10,7 +10,7 @@ import { readProjectJson, relativeProjectPath } from '../../../projects/projectJ
 import { taskProjectionPath } from '../../../tasks/projection/taskProjection'
 import { readLatestTuskelMemberEvents } from '../../../teamHub/memberFeed'
 import { type FinishedTasks, memberDashboardTasks, memberDashboardUpdate } from '../../desk/dashboard'
-import { isPutToSleep } from '../stopRequest'
+import { stoppedAt } from '../stopRequest'
 import { activeGoalTitleFromGoals, readMemberGoals, resolveMemberOpenExperiment } from './goals'
 import { buildMemberLoopNow, inferMemberLoopState, memberLoopBlocker, memberWakeNextCommand } from './rules'
 import { readLatestWakeReceipt } from './wakeReceipt'
@@ -33,10 +33,10 @@ export function createLoopStatus({ isInFlight, now = Date.now }: LoopStatusNeeds
   ): Promise<ProjectMemberLoopStatus> {
     const read = (kind: 'latest' | 'lock') =>
       readProjectJson(root, memberLoopFilePath(root, slug, kind)).then(recordOf)
-    const [latest, lease, isStopped, goals, damage] = await Promise.all([
+    const isStopped = stoppedAt(root, slug) !== undefined
+    const [latest, lease, goals, damage] = await Promise.all([
       read('latest'),
       read('lock'),
-      isPutToSleep(root, slug),
       readMemberGoals(root, slug),
       damagedFileNote(root, slug),
     ])
