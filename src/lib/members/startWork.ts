@@ -1,7 +1,7 @@
 /**
- * The one way in which the application starts paid work that is no chat. Whoever wants it has taken the member in
+ * The one way in which the application starts a teammate's work, or a mission. Whoever wants it has taken the member in
  * `loops/activeRuns.ts` and prepares the process; whether it may begin is decided here. However it ends, the member is
- * free again.
+ * free again. The team's loop and the feed choose their members themselves, so their gates lie with them.
  */
 import { answerOrRefuse, type Refusal, refuse } from '../base/answers'
 import { countStart } from '../memberRuns/spend/countedStart'

@@ -42,7 +42,7 @@ export interface LaunchHooks {
   onFinished(): void
 }
 
-export type Launch = Result<{ code?: string; runId?: string }>
+export type Launch = Result<{ runId?: string }>
 
 export function createJobLauncher(needs: LaunchNeeds) {
   const { runs, startWork, nuvroCli, streamMemberLoopLines, firstPage } = needs
