@@ -30,6 +30,7 @@ export function ambientJobsAtWork({
   isTrusted = true,
 } = {}) {
   const { tool, nuvroCli, runProcessCapture } = nuvroCliAtWork(nightRoot)
+  const folderTrust = { ...trustedFolder, mayTeamWork: async () => isTrusted }
   const { queueFileOperation } = createFileQueue()
   const runningWork = createRunningWork()
   const [runs, learning] = [createRuns(runningWork), createAmbientLearning(nightRoot)]
@@ -62,10 +63,9 @@ export function ambientJobsAtWork({
   })
   const operations = createJobOperations({
     ...{ runs, nuvroCli, runNuvroTaskCommand },
-    startWork: createStartWork({ isLocked: () => false, folderTrust: trustedFolder }),
+    startWork: createStartWork({ isLocked: () => false, folderTrust }),
     createTaskFromPayload: tasks.createTaskFromPayload,
     streamMemberLoopLines: createRunEvents({ push() {}, logTelemetry() {} }).streamMemberLoopLines,
-    mayTeamWork: async () => isTrusted,
     firstPage: () => null,
     ledgerFile: join(root, 'ledger.jsonl'),
   })

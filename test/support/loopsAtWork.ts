@@ -44,6 +44,7 @@ export function loopsAtWork() {
     trustForTeam: vi.fn(async () => true),
     askBeforeWork: vi.fn(async () => true),
     mayStartTeam: vi.fn(async () => true),
+    mayTeamWork: async () => true,
   }
   const scriptPath = vi.fn(() => scriptedTickPath)
   const scripts = {

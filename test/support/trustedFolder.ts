@@ -2,6 +2,7 @@
 export const trustedFolder = {
   isTrusted: async () => true,
   mayStartTeam: async (_folder: string) => true,
+  mayTeamWork: async () => true,
   hasQuietGit: async () => true,
   askBeforeWork: async () => true,
   gitEnv: async () => ({}),

@@ -54,7 +54,6 @@ export function assembleNightModeService(
     startWork: areas.memberLoops.startWork,
     nuvroCli: areas.productCli.nuvroCli,
     streamMemberLoopLines: areas.memberLoops.streamMemberLoopLines,
-    mayTeamWork: areas.security.folderTrust.mayTeamWork,
     firstPage: () => areas.windows.pages()[0],
     ledgerFile: cloudEngine.ledger.ledgerFile,
   })

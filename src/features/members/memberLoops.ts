@@ -18,8 +18,7 @@ import { createTickWatches } from '../../lib/members/loops/tickWatches'
 import { createMemberCommand, type MemberCommandNeeds } from '../../lib/members/memberCommand'
 import { createOperateRuns } from '../../lib/members/operate/operateRuns'
 import { createStartTick, type StartTickNeeds } from '../../lib/members/operate/startTick'
-import { createStartWork } from '../../lib/members/startWork'
-import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
+import { createStartWork, type StartWorkNeeds } from '../../lib/members/startWork'
 import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { Project } from '../../types'
 import { loopsFeature, type StartGuardNeeds } from './loops'
@@ -32,7 +31,7 @@ export interface MemberLoopsNeeds extends StartGuardNeeds, MemberCommandNeeds {
   runs: Pick<Runs, 'memberRuns'>
   queueFileOperation: QueueFileOperation
   scripts: StartTickNeeds['scripts']
-  folderTrust: Pick<FolderTrust, 'trustForTeam' | 'askBeforeWork' | 'mayStartTeam'>
+  folderTrust: StartWorkNeeds['folderTrust'] & Pick<KeepWorkingSwitchNeeds, 'trustForTeam'>
   whoIsIn: KeepWorkingSwitchNeeds['whoIsIn']
   findQv: () => Promise<string>
   desks: Pick<

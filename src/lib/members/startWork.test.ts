@@ -17,7 +17,11 @@ function withAda() {
   const is = { trusted: true, beingRemoved: false }
   const startWork = createStartWork({
     isLocked: () => is.beingRemoved,
-    folderTrust: { ...trustedFolder, mayStartTeam: async () => is.trusted },
+    folderTrust: {
+      ...trustedFolder,
+      mayStartTeam: async () => is.trusted,
+      mayTeamWork: async () => is.trusted,
+    },
   })
   /** How it went for the work that `meanwhile` happens to. */
   async function start(kind: Work['kind'], meanwhile = () => {}, script = '') {
@@ -32,47 +36,44 @@ function withAda() {
     })
     if (started.ok) await once(started.child, 'close')
     expect(memberRuns.find(root, 'ada') === undefined || kind === 'handoff').toBe(true)
-    return started.ok ? 'begins' : (started.code ?? started.error.split(' for')[0])
+    return started.ok ? 'begins' : started.error.split(' ', 2).join(' ')
   }
   return { root, is, start, write: (files: Record<string, string>) => writeTree(root, files) }
 }
 
-test.each<
-  [Work['kind'], refusedFolder: string, noMoney: string, asleep: string, putToSleepMeanwhile: string]
->([
-  ['loop', 'not_trusted', 'Spending is off', 'begins', 'away'],
-  ['job', 'not_trusted', 'Spending is off', 'begins', 'away'],
-  ['mission', 'not_trusted', 'Spending is off', 'begins', 'begins'],
-  // The script asks for trust and money itself.
-  ['tick', 'begins', 'begins', 'begins', 'away'],
-  ['handoff', 'begins', 'begins', 'away', 'away'],
-  ['keepWorking', 'begins', 'begins', 'away', 'away'],
-])(
-  'a %s in a refused folder: %s; without money: %s; of a sleeper: %s, of a new one: %s',
-  async (kind, ...expected) => {
-    const inRefusedFolder = withAda()
-    inRefusedFolder.is.trusted = false
-    const withoutMoney = withAda()
-    withoutMoney.write({ '.nuvro/state/member-loops.json': SPENDING_OFF })
-    const ofSleeper = withAda()
-    ofSleeper.write({ [STOP]: '{}' })
-    const ofNewSleeper = withAda()
-    ofNewSleeper.write({ [STOP]: '{}' })
-    utimesSync(join(ofNewSleeper.root, STOP), 1, 1)
-    expect([
-      await inRefusedFolder.start(kind),
-      await withoutMoney.start(kind),
-      await ofSleeper.start(kind),
-      await ofNewSleeper.start(kind, () => ofNewSleeper.write({ [STOP]: '{}' })),
-    ]).toEqual(expected)
+/** How their sentences begin. */
+const [DISTRUSTED, NO_MONEY, ASLEEP, REMOVED] = ['This team', 'Spending is', 'Ada was', 'Teammate is']
 
-    const ofLeaver = withAda()
-    const remove = () => {
-      ofLeaver.is.beingRemoved = true
-    }
-    expect([await ofLeaver.start(kind, remove), await ofLeaver.start(kind)]).toEqual(Array(2).fill('away'))
-  },
-)
+test.each<[Work['kind'], refusedFolder: string, noMoney: string, asleep: string, asleepMeanwhile: string]>([
+  ['loop', DISTRUSTED, NO_MONEY, 'begins', ASLEEP],
+  ['job', DISTRUSTED, NO_MONEY, 'begins', ASLEEP],
+  ['mission', DISTRUSTED, NO_MONEY, 'begins', 'begins'],
+  // The script asks for trust and money itself.
+  ['tick', 'begins', 'begins', 'begins', ASLEEP],
+  ['handoff', 'begins', 'begins', ASLEEP, ASLEEP],
+  ['keepWorking', 'begins', 'begins', ASLEEP, ASLEEP],
+])('a %s in a refused folder: %s; without money: %s; of a sleeper: %s, of a new one: %s', async (...row) => {
+  const [kind, ...expected] = row
+  const [inRefusedFolder, withoutMoney, ofSleeper, ofNewSleeper, ofLeaver] = Array.from(
+    { length: 5 },
+    withAda,
+  )
+  inRefusedFolder!.is.trusted = false
+  withoutMoney!.write({ '.nuvro/state/member-loops.json': SPENDING_OFF })
+  for (const sleeper of [ofSleeper!, ofNewSleeper!]) sleeper.write({ [STOP]: '{}' })
+  utimesSync(join(ofNewSleeper!.root, STOP), 1, 1)
+  expect([
+    await inRefusedFolder!.start(kind),
+    await withoutMoney!.start(kind),
+    await ofSleeper!.start(kind),
+    await ofNewSleeper!.start(kind, () => ofNewSleeper!.write({ [STOP]: '{}' })),
+  ]).toEqual(expected)
+
+  const leave = () => {
+    ofLeaver!.is.beingRemoved = true
+  }
+  expect([await ofLeaver!.start(kind, leave), await ofLeaver!.start(kind)]).toEqual([REMOVED, REMOVED])
+})
 
 test('a script that hangs keeps its member no longer than its time', async () => {
   const hang = "process.on('SIGTERM', () => {}); setInterval(() => {}, 1000)"

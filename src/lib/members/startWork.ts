@@ -16,21 +16,23 @@ export const BEING_REMOVED = 'Teammate is being removed'
 
 interface Rules {
   /**
-   * The command-line tool can't leave out what came with a folder, and counts no money, so both are settled before it
-   * starts. The operate script does that itself before each start of an engine, and asks whose credits that would cost.
+   * For work of the command-line tool, which can't leave out what came with a folder, and counts no money: both are
+   * settled before it starts. The operate script does that itself before each start of an engine, and asks whose credits
+   * that would cost.
    */
-  program: 'tool' | 'script'
+  trust?: 'mayStartTeam' | 'mayTeamWork'
   /** What the person has just asked for wakes a member who was put to sleep. Other work doesn't begin then. */
   asleep?: 'wakes' | 'sleeps on'
 }
 
 const RULES: Record<Work['kind'], Rules> = {
-  loop: { program: 'tool', asleep: 'wakes' },
-  job: { program: 'tool', asleep: 'wakes' },
-  mission: { program: 'tool' },
-  tick: { program: 'script', asleep: 'wakes' },
-  handoff: { program: 'script', asleep: 'sleeps on' },
-  keepWorking: { program: 'script', asleep: 'sleeps on' },
+  loop: { trust: 'mayStartTeam', asleep: 'wakes' },
+  // Nobody has started heard work by hand.
+  job: { trust: 'mayTeamWork', asleep: 'wakes' },
+  mission: { trust: 'mayStartTeam' },
+  tick: { asleep: 'wakes' },
+  handoff: { asleep: 'sleeps on' },
+  keepWorking: { asleep: 'sleeps on' },
 }
 
 export interface Work extends Pick<MemberRun, 'root' | 'child' | 'end'> {
@@ -53,15 +55,12 @@ export type NotStarted = Refusal & { code?: string }
 export interface StartWorkNeeds {
   /** The member is being moved or removed. */
   isLocked: (root: string, slug: string) => boolean
-  folderTrust: Pick<FolderTrust, 'mayStartTeam' | 'askBeforeWork'>
-  spawn?: typeof spawnMemberWorker
+  folderTrust: Pick<FolderTrust, 'mayStartTeam' | 'mayTeamWork' | 'askBeforeWork'>
 }
 
 export type StartWork = ReturnType<typeof createStartWork>
 
-export function createStartWork(needs: StartWorkNeeds) {
-  const { isLocked, folderTrust, spawn = spawnMemberWorker } = needs
-
+export function createStartWork({ isLocked, folderTrust }: StartWorkNeeds) {
   /** `prepare` may still refuse, and what it throws is thrown here. */
   return async function startWork(
     work: Work,
@@ -69,7 +68,7 @@ export function createStartWork(needs: StartWorkNeeds) {
     prepare: () => Promise<WorkerLaunch | NotStarted>,
   ): Promise<{ ok: true; child: Worker } | NotStarted> {
     const { kind, root, slug = '' } = work
-    const { program, asleep } = RULES[kind]
+    const { trust, asleep } = RULES[kind]
     const wakes = asleep === 'wakes' && !hasWaited
     const earlierStop = wakes ? stoppedAt(root, slug) : undefined
     let settle: Awaited<ReturnType<typeof countStart>> | undefined
@@ -83,10 +82,9 @@ export function createStartWork(needs: StartWorkNeeds) {
     try {
       const away = whyAway()
       if (away) return away
-      if (program === 'script' && page) await folderTrust.askBeforeWork(root, page)
-      if (program === 'tool' && !isDry) {
-        if (!(await folderTrust.mayStartTeam(root, page ?? undefined)))
-          return refuse(TEAM_NOT_TRUSTED, 'not_trusted')
+      if (!trust && page) await folderTrust.askBeforeWork(root, page)
+      if (trust && !isDry) {
+        if (!(await folderTrust[trust](root, page ?? undefined))) return refuse(TEAM_NOT_TRUSTED)
         const paid = slug ? await answerOrRefuse(() => countStart(root, slug)) : undefined
         if (paid && 'ok' in paid) return paid
         settle = paid
@@ -98,7 +96,7 @@ export function createStartWork(needs: StartWorkNeeds) {
       const awayNow = whyAway()
       if (awayNow) return awayNow
       if (wakes && !isDry) clearMemberStopRequest(root, slug)
-      const child = spawn(root, launch)
+      const child = spawnMemberWorker(root, launch)
       work.child = child
       // Without a listener, a missing program would end the application. Its "close" follows.
       child.on('error', () => {})

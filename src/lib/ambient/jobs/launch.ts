@@ -11,7 +11,6 @@ import { AROUND_ENGINE_SECONDS, toolLaunch } from '../../members/loops/worker'
 import type { StartWork } from '../../members/startWork'
 import type { NuvroCli } from '../../productCli/nuvroCli'
 import { readProjectJson } from '../../projects/projectJson'
-import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
 import type { SavedJob } from '../service/day/dayState'
 import { ambientJobMembers } from './members'
 import { idsOf } from './taskIds'
@@ -29,8 +28,6 @@ export interface LaunchNeeds {
   startWork: StartWork
   nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv' | 'spawnNuvroCliAsync'>
   streamMemberLoopLines: RunEvents['streamMemberLoopLines']
-  /** Nobody has started heard work by hand. */
-  mayTeamWork: FolderTrust['mayTeamWork']
   /** The page that is shown the run's output. */
   firstPage(): Sender
 }
@@ -69,7 +66,6 @@ export function createJobLauncher(needs: LaunchNeeds) {
     const { owner } = job
     if (!(await ambientJobMembers(root)).some(({ slug }) => slug === owner))
       return refuse(OWNER_INACTIVE, 'inactive')
-    if (!(await needs.mayTeamWork(root))) return refuse(TEAM_NOT_TRUSTED)
     const isHeld = await heldElsewhere(root, owner)
     if (loopOf(root, job)?.isOwn) return { ok: true, code: 'already_running' }
     const run = isHeld ? undefined : memberRuns.take({ kind: 'job', root, slug: owner, taskId: job.taskId })

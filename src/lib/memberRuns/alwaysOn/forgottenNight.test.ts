@@ -11,7 +11,7 @@ import { createHeartbeat } from '../../feed/heartbeat'
 import { localSource } from '../../feed/source'
 import type { Worker } from '../../members/loops/worker'
 import { createStartTick } from '../../members/operate/startTick'
-import { createStartWork } from '../../members/startWork'
+import type { StartWork } from '../../members/startWork'
 import { runCadence } from '../../teamHub/loop/cadence/cadence'
 import type { ScriptHost } from '../../teamHub/loop/scriptHost'
 import { type AgentResult, createActiveWorker } from '../lanes'
@@ -66,11 +66,12 @@ test('a night with every switch forgotten buys a known number of runs, and the m
   }
   const postNextRun = vi.spyOn(desks.memberRunChat, 'postNextRun')
   const logTelemetry = vi.fn()
-  const startWork = createStartWork({
-    isLocked: () => false,
-    folderTrust: loops.folderTrust,
-    spawn: (_root, { args }) => work(args[1]!),
-  })
+  const startWork: StartWork = async (run, _options, prepare) => {
+    await prepare()
+    const child = work(run.slug!)
+    child.once('close', run.end)
+    return { ok: true, child: Object.assign(run, { child }).child }
+  }
   const alwaysOn = createAlwaysOn({
     ...loops,
     startTick: createStartTick({
