@@ -77,6 +77,11 @@ test.each([
   ['crashes', {}, { error: 'Out of memory' }],
   ['fails', {}, { error: expect.stringMatching(/^Devin could not finish\./) }],
   [
+    'talks for ever',
+    {},
+    { error: expect.stringMatching(/^Local Devin isn’t done: it has reached the longest/) },
+  ],
+  [
     'is signed out',
     { FAKE_ACP_QUIRK: 'signed out' },
     { error: 'Devin could not finish. Sign in to Devin again in Settings, Local AI.' },

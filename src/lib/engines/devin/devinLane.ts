@@ -19,6 +19,7 @@ import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import { type AcpAgent, startAcpAgent } from '../acp/acpAgent'
 import { isCrash } from '../acp/acpClient'
+import { cutShortLine } from '../acp/acpFailures'
 import { initializeAcpSession, type LostResume, setSessionMode } from '../acp/acpSession'
 import type { AcpNeighbours } from '../acp/neighbours'
 import { withNuvroBrowserPreference } from '../browserPreference'
@@ -133,6 +134,8 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     const text = isNews ? withNuvroBrowserPreference(message) : message
     const prompt = { sessionId, text, timeoutMs: DEVIN_TURN_TIMEOUT_MS, tell: reply.tell }
     const { stopReason, usage } = await agent.prompt(prompt)
+    const cutShort = cutShortLine(DEVIN, stopReason)
+    if (cutShort) return reply.fail(cutShort, { stopReason, usage })
     reply.tell({ type: 'result', result: '', session_id: sessionId })
     reply.end({ ok: true, stopReason, usage })
   }
