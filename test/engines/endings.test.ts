@@ -34,8 +34,8 @@ describe.each([
     await sendInWindow(app(), [engine.backend], 'Hello')
     const { reads, say } = person(app().page)
     await reads('The wall is red.')
-    const turns = (step: string) => app().telemetry(`turn_${step}`).length
-    await expect.poll(() => turns('start') - turns('end')).toBe(0)
+    const latest = (step: string) => app().telemetry(`turn_${step}`).at(-1)?.requestId
+    await expect.poll(() => latest('end')).toBe(latest('start'))
     for (const { pid } of engines(home)) process.kill(pid)
     await expect.poll(() => engines(home)).toEqual([])
     for (const sessions of ['.claude/projects', '.codex/sessions'])
