@@ -89,6 +89,7 @@ export async function desktopToolsAtWork(
       model: 'nuvro:pro',
       userMessage: '',
       googleContext: Promise.resolve({ ok: true }),
+      stopped: new AbortController().signal,
       onDeliveryFailure: error => failures.push(error),
       onToolEvent: event => events.push(event),
       ...turn,

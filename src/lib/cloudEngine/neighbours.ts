@@ -23,6 +23,8 @@ export interface RemoteToolCall {
   model: string
   userMessage: string
   googleContext: Promise<GoogleContext>
+  /** Set off when the person stops the turn. */
+  stopped: AbortSignal
   /** The result can't reach the backend. Ends the turn. */
   onDeliveryFailure(error: unknown): void
   onToolEvent(event: ReceiptToolEvent): void

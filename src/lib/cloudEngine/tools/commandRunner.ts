@@ -1,6 +1,6 @@
 /**
- * Runs what a model asks for, within a time limit. A command that runs out of time, or is still running when the
- * application ends, ends with all that it has started. One that ends by itself may leave a server behind.
+ * Runs what a model asks for, within a time limit. A command that runs out of time, or is still running when its turn is
+ * stopped or the application ends, ends with all that it has started. One that ends by itself may leave a server behind.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
@@ -21,6 +21,8 @@ export interface CommandOptions {
   keep: number
   /** The command is a line for the system's shell. */
   shell?: boolean
+  /** Ends the command, or keeps it from starting. */
+  stopped?: AbortSignal
 }
 
 export interface CommandRun {
@@ -38,8 +40,13 @@ export type RunCommand = (command: string, args: string[], options: CommandOptio
 export function createCommandRunner() {
   const running = new Set<Tied<ChildProcess>>()
 
-  const runCommand: RunCommand = async (command, args, { timeoutMs, keep, env, ...spawnOptions }) => {
+  const runCommand: RunCommand = async (
+    command,
+    args,
+    { timeoutMs, keep, env, stopped, ...spawnOptions },
+  ) => {
     const run: CommandRun = { stdout: '', stderr: '', status: null, timedOut: false, error: '' }
+    if (stopped?.aborted) return { ...run, error: 'The turn was stopped.' }
     const collect = (stream: Readable | null, name: 'stdout' | 'stderr') =>
       stream?.setEncoding('utf8').on('data', (text: string) => {
         run[name] += text.slice(0, keep - run[name].length)
@@ -60,7 +67,9 @@ export function createCommandRunner() {
       return { ...run, error: messageOf(error) }
     }
     const { child } = tied
+    const stop = () => kill(tied)
     running.add(tied)
+    stopped?.addEventListener('abort', stop)
     collect(child.stdout, 'stdout')
     collect(child.stderr, 'stderr')
 
@@ -75,6 +84,7 @@ export function createCommandRunner() {
       function settle(end: Partial<CommandRun>): void {
         clearTimeout(timer)
         running.delete(tied)
+        stopped?.removeEventListener('abort', stop)
         tied.release()
         resolve({ ...run, ...end })
       }

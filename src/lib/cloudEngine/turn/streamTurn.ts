@@ -40,6 +40,7 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   const record = createTurnRecord(turn, connections, tools)
   const completion = createReplyCompletion()
   const filter = createReplaySafeSseEventHandler(take)
+  const stopper = new AbortController()
   let request: StreamRequest | undefined
   let receipt: Fields | undefined
   let hasBegun = false
@@ -49,7 +50,11 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   const isRunning = () => requests.activeNuvro2Turns.has(requestId)
   requests.activeNuvro2Turns.set(requestId, {
     startedAt: turn.startedAt,
-    stop: () => end(() => endStopped(turn, record)),
+    stop: () =>
+      end(() => {
+        stopper.abort()
+        endStopped(turn, record)
+      }),
   })
 
   try {
@@ -135,6 +140,7 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
       token: backend.token,
       model: turn.model,
       userMessage: turn.intent,
+      stopped: stopper.signal,
       onToolEvent: toolEvent => record.toolEvents.push(toolEvent),
       onDeliveryFailure: failRelayDelivery,
     })

@@ -186,6 +186,18 @@ test('what the turn does in its shell is undone with the rest', async () => {
   expect(['a.ts', 'b.ts'].map(read)).toEqual(['a', 'b'])
 })
 
+test('a stopped turn ends its command, and can be undone at once', async () => {
+  const { checkpoints, fileOp, read } = await desktopToolsAtWork({ 'a.ts': 'a' })
+  const stopper = new AbortController()
+  await fileOp({ type: 'write', path: 'a.ts', content: 'A' })
+  const command = fileOp({ type: 'bash', command: 'echo B > a.ts; sleep 20' }, { stopped: stopper.signal })
+  await expect.poll(() => read('a.ts')).toBe('B\n')
+  stopper.abort()
+  expect(await command).toMatchObject({ outcome: 'error', exit_code: null })
+  expect(await checkpoints.restoreCliCheckpoint('t1')).toMatchObject({ ok: true })
+  expect(read('a.ts')).toBe('a')
+})
+
 test('a document in another encoding can be replaced, and brought back as it was', async () => {
   const latin = Buffer.from('café', 'latin1')
   const { checkpoints, fileOp, read, workDir } = await desktopToolsAtWork({ 'menu.md': latin })

@@ -35,7 +35,7 @@ export interface LocalFileOpNeeds {
 }
 
 export interface FileOpOptions
-  extends Partial<Pick<RemoteToolCall, 'extraReadPaths' | 'checkpoint' | 'diffs' | 'planMode'>> {
+  extends Partial<Pick<RemoteToolCall, 'extraReadPaths' | 'checkpoint' | 'diffs' | 'planMode' | 'stopped'>> {
   shellEnv?: NodeJS.ProcessEnv | null
 }
 

@@ -32,6 +32,7 @@ interface ShellTurn {
   planMode?: boolean
   extraReadPaths?: string[]
   shellEnv?: NodeJS.ProcessEnv | null
+  stopped?: AbortSignal
 }
 
 export type WorkspaceShell = ReturnType<typeof createWorkspaceShell>
@@ -54,9 +55,10 @@ export function createWorkspaceShell(needs: WorkspaceShellNeeds) {
     cwd: string,
     timeoutMs: number,
     extraEnv?: NodeJS.ProcessEnv,
+    stopped?: AbortSignal,
   ): Promise<Required<ShellRun>> {
     const fullEnv = { ...env, ...extraEnv, ...(await gitEnv(cwd)) }
-    const options = { cwd, env: fullEnv, timeoutMs, keep: LONGEST_OUTPUT, shell: true }
+    const options = { cwd, env: fullEnv, timeoutMs, keep: LONGEST_OUTPUT, shell: true, stopped }
     const { stdout, stderr, status, timedOut, error } = await runCommand(command, [], options)
     if (timedOut)
       return { stdout, stderr: `${stderr}\n[command timed out]`, exitCode: null, outcome: 'timeout' }
@@ -66,7 +68,7 @@ export function createWorkspaceShell(needs: WorkspaceShellNeeds) {
 
   /** A command that fails is no failure of the tool: that is in `outcome`. */
   async function bash(args: Fields, turn: ShellTurn): Promise<Fields> {
-    const { workDir, shellEnv } = turn
+    const { workDir, shellEnv, stopped } = turn
     const command = textArgument(args.command)
     const refusal = await refusalOf(command, turn)
     if (refusal) return { status: 'error', error: refusal, exit_code: REFUSED }
@@ -74,7 +76,7 @@ export function createWorkspaceShell(needs: WorkspaceShellNeeds) {
     const probing = { runGit, probe: machine.program('/usr/bin/nc') }
     const fallback = await gitSshFallbackEnv(command, workDir, { ...env, ...shellEnv }, probing)
     const timeoutMs = relayShellTimeoutSeconds(command, args.timeout_seconds) * 1000
-    const run = await runWorkspaceShell(command, workDir, timeoutMs, { ...shellEnv, ...fallback })
+    const run = await runWorkspaceShell(command, workDir, timeoutMs, { ...shellEnv, ...fallback }, stopped)
     const { stdout, stderr, outcome, exitCode } = run
     return { status: 'ok', stdout, stderr: stderr.slice(0, LONGEST_OUTPUT), outcome, exit_code: exitCode }
   }
