@@ -30,10 +30,10 @@ import { teamLoopParsers } from './teamLoop'
 
 /** What people say before a request. "I need to type faster" only tells of something. */
 const LEAD =
-  /^(?:(?:um|uh|er|and|also|hey|ok|okay|alright|great|yes|yeah|well|first(?=,)|so|just|now|then|quickly|please|let's|go ahead and|(?:can|could|would|will) you|i(?:'d like| would like| want| need)(?: you to| to(?! (?:type|search for)\b))),? )+/i
+  /^(?:(?:um|uh|er|and|also|hey|ok|okay|alright|great|yes|yeah|well|first(?: of all)?(?! tab)|so|just|now|then|quickly|please|let's|go ahead and|(?:can|could|would|will) you|i(?:'d like| would like| want| need)(?: you to| to(?! (?:type|search for)\b))),? )+/i
 
 /** Also said at the end of a request, but "remind me to make time for me" means it. */
-const FOR_ME = /(?<!^remind me .*),? for me(?=(?:,? please)?[?.!]*$)/i
+const FOR_ME = /(?<!\bremind.*),? for me(?=(?:,? (?:please|thanks|thank you|now))*[?.!]*$)/i
 
 export function parseVoiceDesktopAction(
   said: string,
