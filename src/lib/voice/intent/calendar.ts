@@ -102,7 +102,7 @@ function titleOf({ sentence }: Heard): string {
       '(today|tonight|tomorrow|this|next) {not $.} [WEEKDAY]',
       'at CLOCK',
     )
-  return squeeze(stripEndMarks(title.trim())) || 'Reminder'
+  return squeeze(stripEndMarks(title.replace(/^[ ,:;-]+/, '').trim())) || 'Reminder'
 }
 
 const period = '(this|next) (week|month)'
