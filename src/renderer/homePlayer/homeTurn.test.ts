@@ -107,6 +107,22 @@ test('what was said to the model on this computer stays there, also when the nex
   )
 })
 
+test('a retry asks the model on this computer again, also in a chat that has moved to an engine', async () => {
+  const main = createFakeMain()
+  const chats = createChats(main.openWindow(1))
+  onTestFinished(chats.close)
+  const threadId = chats.newThread('p')
+  for (const [place, targetBackend] of (['home', 'claude'] as const).entries()) {
+    const answer = chats.send(`question${place}`, [], 'p', threadId, { targetBackend })
+    ;(await vi.waitUntil(() => main.turns[place])).end()
+    await answer
+  }
+  const messages = () => chats.state.getState().messagesByThread[threadId]!
+  void chats.handleReceiptAction(threadId, messages()[1]!.id, 'retry')
+  await vi.waitUntil(() => main.turns[2])
+  expect(messages()[4]).toMatchObject({ text: 'question0', staysOnDevice: true })
+})
+
 test('attachments alone are answered without the model', async () => {
   const { main, attach, messages } = homeChat()
   await attach('plan.pdf')

@@ -1,4 +1,5 @@
 /** What the card of a turn offers. Asking again is the chat's own; the other actions come with the areas they lead to. */
+import { HOME_PLAYER_BACKEND } from '../../../lib/homePlayer/identity'
 import type { Message, ReceiptAction } from '../../../types'
 import type { Chats } from './chats'
 import type { ChatHooks, ChatNeighbours } from './neighbours'
@@ -16,6 +17,8 @@ export function createReceiptActions({ threads, send, ofOthers }: ReceiptActions
       const { source, prompt } = sourceOfTurn(turn)
       if (!prompt) return
       await send(prompt, source?.attachments ?? [], projectId, threadId, {
+        // The chat may have moved to another engine since.
+        ...(source?.staysOnDevice && { targetBackend: HOME_PLAYER_BACKEND }),
         ...(source?.commandCard && {
           displayText: source.text || source.commandCard.objective,
           modelText: prompt,
