@@ -126,15 +126,10 @@ function createVoiceController(workbench: Workbench) {
     const write = createTranscriptWriter(chats, chat, error => {
       if (conversation?.id === id) fail({ message: messageOf(error) }, { endsConversation: true })
     })
-    /** The chat may have moved to the local model. Its answers must not be read out, as that happens in the cloud. */
-    const isPrivate = () => staysOnDevice(chats.state.getState(), chat.threadId)
     const agentTool = defineAgentTool({
-      isChatSelected: () =>
-        place().projectId === projectId && place().threadId === chat.threadId && !isPrivate(),
+      isChatSelected: () => place().projectId === projectId && place().threadId === chat.threadId,
       runCommand: command => runCommand(chat, command).finally(write),
-      feedBack(command, result) {
-        if (!isPrivate()) session.tellTaskResult(command, result)
-      },
+      feedBack: (command, result) => session.tellTaskResult(command, result),
       log,
     })
     const options: VoiceSessionOptions = {
@@ -229,6 +224,10 @@ function createVoiceController(workbench: Workbench) {
     const isTheirs = signedIn() && conversation?.accountOwner === accountOwner()
     if (conversation && !isTheirs) end('signed_out')
     else publish()
+  })
+  // A conversation is heard in the cloud, which must hear nothing of a chat that has moved to the local model.
+  chats.state.subscribe(known => {
+    if (conversation && staysOnDevice(known, conversation.chat.threadId)) end('user')
   })
   // Without its button a conversation would listen on unseen.
   isVoiceVisible.subscribe(isVisible => isVisible || end('user'))
