@@ -46,7 +46,9 @@ const Sheet = memo(function Sheet() {
   return (
     <div ref={sheet} className="frame-sheet">
       <main>
-        <ViewErrorBoundary view={view}>{View && <View />}</ViewErrorBoundary>
+        <ViewErrorBoundary view={view} subject={threadId}>
+          {View && <View />}
+        </ViewErrorBoundary>
       </main>
       <SidePanels />
     </div>

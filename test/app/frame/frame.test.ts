@@ -39,7 +39,7 @@ test('what a person opens as soon as it can be pressed stays open, also where th
 
 test('a view that fails leaves the others alone, and is there again at the second try', async () => {
   const app = await newChat('Claude')
-  const { list, reads, press, say } = person(app.page)
+  const { composer, list, reads, press, say } = person(app.page)
   await say('hello')
   await reads('You said: hello')
   await press('New chat')
@@ -49,6 +49,10 @@ test('a view that fails leaves the others alone, and is there again at the secon
   await list.getByText('hello').click()
   await reads('This view stopped. Try again.')
   await expect.poll(() => app.telemetry('view_error')).toHaveLength(1)
+  await press('New chat')
+  await composer.waitFor()
+  await list.getByText('hello').click()
+  await reads('This view stopped. Try again.')
   await app.page.evaluate('Date.prototype.toDateString = window.format')
   await press('Try again')
   await reads('You said: hello')

@@ -6,10 +6,12 @@ import { reportViewError } from './reportViewError'
 
 interface ViewErrorBoundaryProps {
   view: ViewName
+  /** What the view shows, such as a chat. */
+  subject?: string
   children: ReactNode
 }
 
-/** Keeps the failure of one view to that view. Another view, or the same one later, begins afresh. */
+/** Keeps the failure of one view to that view. Another view, or the same one with another subject, begins afresh. */
 export const ViewErrorBoundary = (props: ViewErrorBoundaryProps) => <Boundary key={props.view} {...props} />
 
 class Boundary extends Component<ViewErrorBoundaryProps, { hasFailed: boolean }> {
@@ -18,6 +20,10 @@ class Boundary extends Component<ViewErrorBoundaryProps, { hasFailed: boolean }>
 
   override componentDidCatch(error: unknown) {
     reportViewError(this.props.view, error instanceof ViewLoadError ? 'load' : 'render')
+  }
+
+  override componentDidUpdate(before: ViewErrorBoundaryProps, { hasFailed }: { hasFailed: boolean }) {
+    if (hasFailed && before.subject !== this.props.subject) this.tryAgain()
   }
 
   tryAgain = () => this.setState({ hasFailed: false })
