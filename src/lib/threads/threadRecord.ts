@@ -52,7 +52,8 @@ export function threadOf(record: object, place = { id: '', projectId: '' }): Thr
 /** Parts of which only the frame is left can't be drawn. */
 function withWholeParts(message: Message): Message {
   const isWhole = (part: MessagePart) =>
-    (part.type !== 'tool' || part.tool !== undefined) && (part.type !== 'text' || part.text !== undefined)
+    (part.type !== 'tool' || part.tool?.label !== undefined) &&
+    (part.type !== 'text' || part.text !== undefined)
   return message.parts?.every(isWhole) === false
     ? { ...message, parts: message.parts.filter(isWhole) }
     : message

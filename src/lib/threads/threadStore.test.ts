@@ -100,6 +100,7 @@ test('a damaged step costs a reply only that step', async () => {
     { id: 'a', type: 'text', text: 'Done.' },
     { id: 'b', type: 'tool', tool: 7 },
     { id: 'c', type: 'text', text: null },
+    { id: 'd', type: 'tool', tool: { label: null } },
     null,
   ]
   writeFileSync(join(dir, 't1.json'), JSON.stringify({ messages: [{ ...said('Hello'), parts }] }))

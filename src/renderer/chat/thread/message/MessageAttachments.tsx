@@ -44,7 +44,7 @@ export function AttachmentImage({ attachment: { path, name }, fallback }: Attach
   return <img src={address} alt={name} title={name} data-message-attachment-image="true" />
 }
 
-function kindLabel({ kind, mimeType }: Attachment): string {
+function kindLabel({ kind, mimeType = '' }: Attachment): string {
   if (kind === 'image' || mimeType.startsWith('image/')) return 'Image'
   if (kind === 'pdf' || mimeType === 'application/pdf') return 'PDF'
   return kind === 'text' || mimeType.startsWith('text/') ? 'Text' : 'File'
