@@ -42,8 +42,8 @@ export function createCloudEngineLane(tools: TurnTools) {
       conversationKey: start.conversationId || reply.threadId,
       workDirExists: await isDirectoryAsync(workDir),
     }
-    // What is quoted doesn't ask for a list, but may name the file that the person wants.
-    const wantsList = [asked.intent, said].every(isFileInventoryPrompt)
+    // What is quoted may ask for a list, or name the file or the word that the person looks for.
+    const wantsList = asked.intent === said.trim() && isFileInventoryPrompt(said)
     if (start.useTools && asked.workDirExists && wantsList) return answerWithInventory(asked, tools)
 
     const turn = await prepareTurn(asked, tools)

@@ -131,7 +131,11 @@ test('which files there are is answered without the backend, what is in one of t
     'end',
   ])
   expect(backend.requests).toEqual([])
-  for (const other of ['Show me the file "README.md"', 'Translate "what files do we have?"'])
+  for (const other of [
+    'Show me the file "README.md"',
+    'Which files mention "valve"?',
+    'Translate "what files do we have?"',
+  ])
     expect(await ask(other).body()).toHaveProperty('message')
 })
 
