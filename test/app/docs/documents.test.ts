@@ -47,6 +47,8 @@ test('a document is found, edited, changed from outside, restored, renamed and t
   await page.getByText('1 of 1').waitFor()
   await page.keyboard.press('Escape')
   expect(await page.evaluate('getSelection().toString()')).toBe('Water at')
+  await page.keyboard.press('Control+Shift+ArrowLeft')
+  expect(await page.evaluate('getSelection().toString()')).toBe('Water ')
 
   writeFileSync(at('plan.md'), PLAN.replace('six', 'seven'))
   await editor.getByText('Water at seven.').waitFor()

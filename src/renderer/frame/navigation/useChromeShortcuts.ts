@@ -45,8 +45,9 @@ export function useChromeShortcuts(toggleSidebar: () => void): void {
 const selectsText = ({ key, shiftKey, target }: KeyboardEvent): boolean =>
   shiftKey &&
   key.startsWith('Arrow') &&
-  (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) &&
-  target.value !== ''
+  target instanceof HTMLElement &&
+  target.matches(':read-write') &&
+  Boolean('value' in target ? target.value : target.textContent)
 
 /** A page inside the window has the keys of a browser for itself. */
 const belongsToBrowserView = (): boolean =>
