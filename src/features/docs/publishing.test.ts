@@ -91,17 +91,22 @@ test.each([
 )
 
 test('two people who publish one document have a page each, and take down only their own', async () => {
-  const { tarquen, config, sourcePath, publish } = await start()
+  const { tarquen, config, folder, sourcePath: old, publish } = await start()
   const signIn = (userId: string) => Object.assign(config, { userId, authToken: signInOf(userId).token })
-  const takeDown = () => tarquen.updatePublishedDoc({ sourcePath, isPublished: false })
+  writeFileSync(old, 'Plan')
   signIn('ann')
-  await publish()
+  const ofAnn = await publish()
   signIn('ben')
   const { shareToken } = await publish()
+  writeFileSync(old, `---\nshare_token: ${shareToken}\n---`)
+  const sourcePath = join(folder, 'moved.md')
+  renameSync(old, sourcePath)
   signIn('ann')
+  expect(await publish({ sourcePath })).toMatchObject({ shareToken: ofAnn.shareToken, mode: 'updated' })
+  const takeDown = () => tarquen.updatePublishedDoc({ sourcePath, isPublished: false })
   expect([await takeDown(), await takeDown()]).toMatchObject([{ ok: true }, { ok: false }])
   signIn('ben')
-  expect(await publish()).toMatchObject({ shareToken, mode: 'updated' })
+  expect(await publish({ sourcePath })).toMatchObject({ shareToken, mode: 'updated' })
 })
 
 test.each([

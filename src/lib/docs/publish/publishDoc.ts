@@ -62,7 +62,7 @@ export function createPublishDoc(needs: PublishNeeds) {
 
     const owner = accountOwner(config)
     const known = pageOf(await links.read(path), owner)
-    const page = textOf(known.shareToken) ? known : { ...(await pageInFrontMatter(path)), owner }
+    const page = textOf(known.shareToken) ? known : { ...(await pageInFrontMatter(path, owner)), owner }
     const remember = (own: Fields) => links.change(path, record => withPageOf(record, owner, own))
     const ask: AskPage = (route, options) =>
       apiJson(backendUrl, pageRoute(identityOf(page)) + route, { ...options, token })
@@ -91,20 +91,21 @@ export function createPublishDoc(needs: PublishNeeds) {
   }
 
   /** Empty for a copy: its front matter names the original's page. A document that was moved takes its record along. */
-  async function pageInFrontMatter(path: string): Promise<Fields> {
+  async function pageInFrontMatter(path: string, owner: string): Promise<Fields> {
     const shareToken = path && readFrontMatterShareToken(await readDocument(path).catch(() => ''))
     if (!shareToken) return {}
     const file = await fileAt(path)
     const originals = (await links.all()).flatMap(([other, record]) => {
       const page = pagesIn(record).find(each => each.shareToken === shareToken)
-      return page ? { other, noted: page.file } : []
+      return page ? { other, record, noted: page.file } : []
     })
-    for (const { other, noted } of originals) {
+    for (const { other, record, noted } of originals) {
       const isThere = (await fileAt(other)) === file
       if (!isThere && noted !== file) continue
       // Or a new document at the old path gets the page.
       await links.move(other, path).catch(() => {})
-      return { shareToken }
+      // The front matter names the page of whoever published it last.
+      return pageOf(record, owner)
     }
     return originals.length > 0 ? {} : { shareToken }
   }
