@@ -150,7 +150,7 @@ test.each(Object.entries(typing))('typing: %s', async (_, cases) => {
 })
 
 test('what is pasted becomes what it is meant as', async () => {
-  const { page, open, paste, type, draft, call } = await editorPage()
+  const { page, surface, open, paste, type, draft, call } = await editorPage()
   const post = 'https://x.com/ann/status/1'
   const cases: [before: string, text: string, html: string | undefined, after: string][] = [
     ['', post, undefined, `>\n> [Post by @ann](${post})`],
@@ -209,6 +209,11 @@ test('what is pasted becomes what it is meant as', async () => {
     /^<p>one<\/p><div><table>.*<th>a<\/th>.*<img src="data:image\/gif.*<pre>x,y<\/pre>/,
   )
   expect(await draft()).toBe(`keep\n\nlast\n\none\n\n${blocks}\n\ntwo`)
+
+  await open('![shot](file:///shot.gif) one‹›')
+  await expect.poll(() => surface.getByRole('img').getAttribute('src')).toContain('localhost')
+  await type('!')
+  expect(await draft()).toBe('![shot](file:///shot.gif) one!')
 
   await open('one‹›')
   await call('pastePicture', 'a\tb')

@@ -20,6 +20,9 @@ export function drawBlocks(blocks: MarkdownBlock[]): DocumentFragment {
     link.removeAttribute('href')
     link.dataset.mdHref = href
   }
+  // The shell shows these from an address of its own, which must not get into the document.
+  for (const picture of nodes.querySelectorAll<HTMLImageElement>('img[src^="file:"]'))
+    picture.dataset.mdSrc = picture.getAttribute('src')!
   for (const wrapper of nodes.querySelectorAll<HTMLElement>('[data-md-table]')) alignColumns(wrapper)
   for (const holder of nodes.querySelectorAll<HTMLElement>('[data-md-html]:empty'))
     holder.append(sanitizeRenderedHtml(holder.dataset.mdBlockRaw!))
