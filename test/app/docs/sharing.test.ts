@@ -13,14 +13,14 @@ const DECK = `# The plan
 
 <!-- for my eyes only -->
 
-Water **at six**, as [\`valves.json\`](file:///private/valves.json) says.
+Water **at six**, as [\`valves.json\`](file:///private/valves.json) and [notes](/private/notes.md) say.
 
 - [ ] Mend the valve
 - [x] Order seeds
 
 > A wet morning counts as one watering.
 
-![Beds](private/beds.gif)
+![Beds](private/beds.gif) ![Gone](/private/gone.gif)
 
 \`\`\`yaml
 ---

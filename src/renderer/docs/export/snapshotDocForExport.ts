@@ -3,6 +3,7 @@
  * which sizes, fonts and layouts are baked. The editor itself is only read.
  */
 import { encodeWidgetsForExport } from '../editor/blocks/widgets/exportWidgets'
+import { dropLocalAddresses } from '../editor/roundTrip/sanitize'
 import { bakeFlexRows, bakeProgressCards, bakeStatCards } from './bakeLayout'
 import { bakeSvgs } from './bakeSvgs'
 import { pairWithCopy } from './pairs'
@@ -30,6 +31,7 @@ export async function snapshotDocForExport(root: HTMLElement, { rasterize = true
   bakeProgressCards(pairs)
   await pictures
 
+  dropLocalAddresses(copy)
   for (const element of copy.querySelectorAll('*'))
     for (const name of element.getAttributeNames())
       if (EDITOR_ATTRIBUTE.test(name)) element.removeAttribute(name)

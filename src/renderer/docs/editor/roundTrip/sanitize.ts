@@ -1,4 +1,5 @@
 import createPurifier, { type Config, type DOMPurify } from 'dompurify'
+import { PICTURE_ORIGIN } from '../../../../../shell/addresses'
 
 const RULES = {
   USE_PROFILES: { html: true, svg: true, svgFilters: true },
@@ -23,6 +24,17 @@ export function isSafeLinkTarget(href: string): boolean {
   purifier ??= createPurifier(window)
   return purifier.isValidAttribute('a', 'href', href)
 }
+
+/** For a page that leaves this computer: what leads nowhere from there names the person's folders. */
+export function dropLocalAddresses(page: Element): void {
+  for (const name of ['href', 'src'])
+    for (const each of page.querySelectorAll(`[${name}]`)) {
+      const address = each.getAttribute(name)!
+      if (!FOR_EVERYBODY.test(address) || address.startsWith(PICTURE_ORIGIN)) each.removeAttribute(name)
+    }
+}
+
+const FOR_EVERYBODY = /^(?:#|(?:https?|mailto|tel|data):)/i
 
 const isEditorControl = (control: Element) =>
   control.matches('input[type="checkbox"][data-md-task]') ||
