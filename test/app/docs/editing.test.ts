@@ -201,6 +201,14 @@ test('what is pasted becomes what it is meant as', async () => {
   }
   expect(await draft()).toBe(`${copied}\n\nlastthreetwo`)
 
+  const marked = '**two** [three](../a.md)'
+  await open(`${marked}\n\nlast`)
+  await call('select', 'two', 'three')
+  await type('{Mod+c}')
+  await call('select', null, 'last')
+  expect(await pasteCopied()).toBe('<span><strong>two</strong> <a>three</a></span>')
+  expect(await draft()).toBe(`${marked}\n\nlast${marked}`)
+
   const blocks = '|a|\n|-|\n\n![a](a.gif)\n\n```csv\nx,y\n```'
   await open(`keep ‹one\n\n${blocks}\n\ntwo›\n\nlast`)
   await type('{Mod+x}')

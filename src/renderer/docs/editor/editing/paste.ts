@@ -36,7 +36,8 @@ interface Paste {
   text: string
   /** The clipboard's HTML, sanitised. */
   html: HTMLElement
-  isOwnMarkdown: boolean
+  /** Empty when it comes from elsewhere. */
+  ownMarkdown: string
   /** Where the selection starts. */
   line: HTMLElement | undefined
   block: HTMLElement | undefined
@@ -71,7 +72,7 @@ export function handleEditorPaste(event: ClipboardEvent, surface: Surface): void
     emptyBlock: range.collapsed && block?.isContentEditable && showsNothing(block) ? block : undefined,
     text,
     html: element('div', sanitizeRenderedHtml(clipboard.getData('text/html'))),
-    isOwnMarkdown: clipboard.types.includes(MARKDOWN_TYPE),
+    ownMarkdown: clipboard.getData(MARKDOWN_TYPE),
   }
   for (const rule of [
     intoCode,
@@ -108,15 +109,17 @@ const linkAddress: Rule = ({ root, range, line, text }) => {
     return () => makeLink(range, text.trim())
 }
 
-const ownMarkdown: Rule = ({ root, line, text, isOwnMarkdown }) => {
-  if (!isOwnMarkdown || line?.matches(FIELD)) return
+const ownMarkdown: Rule = ({ root, line, ownMarkdown: text }) => {
+  const { childElementCount, firstElementChild: first } = drawMarkdown(text)
+  const isInline = childElementCount === 1 && first!.matches('p')
+  const isInField = line?.matches(FIELD)
+  if (!text || (isInField && !isInline)) return
   return () => {
     const caret = emptiedSelection(root)!
-    const { childElementCount, firstElementChild: first } = drawMarkdown(text)
     const block = blockAt(root, caret.startContainer) ?? root.lastElementChild!
-    if (childElementCount === 1 && first?.matches('p') && !showsNothing(block)) {
+    if (isInline && (isInField || !showsNothing(block))) {
       const words = new DocumentFragment()
-      words.append(...first.childNodes)
+      words.append(...first!.childNodes)
       insertInline(caret, words)
     } else if (childElementCount === 1 && isList(first!) && line?.isConnected && line.matches('li'))
       insertListItems(line, caret, Array.from(first.children) as HTMLElement[])
