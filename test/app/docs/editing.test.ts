@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { APPLICATION_ORIGIN } from '../../../shell/addresses'
 import { editorPage } from './editorPage'
 
 const TABLE = '| a | b |\n|:--|--:|\n| one‹› | two |'
@@ -163,6 +164,7 @@ test('what is pasted becomes what it is meant as', async () => {
     ['one‹›', 'b', '<b style="color: red">b</b>', 'one**b**'],
     ['one‹›', 'a\tb', '<table><tr><td>a<td>b</table>', 'onea b'],
     ['', 'T\nx', '<b><h2>T</h2><ul><li><p>x</p></li></ul></b>', '## T\n\n- x'],
+    ['', 'x', `<p><a href="${APPLICATION_ORIGIN}/a/b.md">x</a></p><footer></footer>`, '[x](a/b.md)'],
     [
       '',
       'T\nx y',

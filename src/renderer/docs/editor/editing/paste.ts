@@ -29,6 +29,8 @@ import { breakLine } from './typing'
 const INLINE = 'span, a, strong, b, em, i, s, del, code'
 const BLOCK = `${HEADING}, ul, ol, li, p, div`
 const STRUCTURE = `${HEADING}, ul, ol, a`
+/** Three clicks on a chat's message take its foot along, which is empty. */
+const FOREIGN = `:not(${STRUCTURE}, ${INLINE}, div, p, br, li, footer:empty)`
 
 interface Paste {
   root: HTMLElement
@@ -71,7 +73,7 @@ export function handleEditorPaste(event: ClipboardEvent, surface: Surface): void
     line: lineAt(root, range.startContainer),
     emptyBlock: range.collapsed && block?.isContentEditable && showsNothing(block) ? block : undefined,
     text,
-    html: element('div', sanitizeRenderedHtml(clipboard.getData('text/html'))),
+    html: withFileLinks(clipboard.getData('text/html'), surface.host.documentPath),
     ownMarkdown: clipboard.getData(MARKDOWN_TYPE),
   }
   for (const rule of [
@@ -90,6 +92,18 @@ export function handleEditorPaste(event: ClipboardEvent, surface: Surface): void
     revealCaret(root)
     return
   }
+}
+
+/** Chats link files by their paths, and the browser copies such a link with an address of our own page. */
+function withFileLinks(html: string, documentPath = ''): HTMLElement {
+  const page = element('div', sanitizeRenderedHtml(html))
+  for (const link of page.querySelectorAll(`a[href^="${location.origin}/"]`)) {
+    const path = link.getAttribute('href')!.slice(location.origin.length)
+    const topFolder = /^\/[^/]+\//.exec(path)?.[0]
+    const isAbsolute = topFolder && documentPath.startsWith(topFolder)
+    link.setAttribute('href', isAbsolute ? path : path.slice(1))
+  }
+  return page
 }
 
 /** Code and prompts take the characters as they are. */
@@ -129,8 +143,7 @@ const ownMarkdown: Rule = ({ root, line, ownMarkdown: text }) => {
 }
 
 const structuralHtml: Rule = ({ root, range, html, block, emptyBlock }) => {
-  if (!html.querySelector(STRUCTURE) || html.querySelector(`:not(${STRUCTURE}, ${INLINE}, div, p, br, li)`))
-    return
+  if (!html.querySelector(STRUCTURE) || html.querySelector(FOREIGN)) return
   const paragraphs = emptyBlock ? [] : paragraphsBetween(block, blockAt(root, range.endContainer))
   if (!paragraphs) return
   const markdown = elementToMarkdown(element('div', withoutAttributes(withoutWrappers(html))))
