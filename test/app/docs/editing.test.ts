@@ -167,6 +167,12 @@ test('what is pasted becomes what it is meant as', async () => {
     ['', 'x', `<p><a href="${APPLICATION_ORIGIN}/a/b.md">x</a></p><footer></footer>`, '[x](a/b.md)'],
     [
       '',
+      'T\nx',
+      '<section><h2>T<img></h2><ul><li>x</ul><pre>a\n b</pre><table><tr><th>a<th>b<tr><td>1<td>2</table></section>',
+      '## T\n\n- x\n\n```\na\n b\n```\n\n| a | b |\n| --- | --- |\n| 1 | 2 |',
+    ],
+    [
+      '',
       'T\nx y',
       '<a href="https://e.com"><h2>T</h2><div>x <i>y</i></div> </a>',
       '## [T](https://e.com)\n\n[x *y*](https://e.com)',

@@ -29,8 +29,8 @@ import { breakLine } from './typing'
 const INLINE = 'span, a, strong, b, em, i, s, del, code'
 const BLOCK = `${HEADING}, ul, ol, li, p, div`
 const STRUCTURE = `${HEADING}, ul, ol, a`
-/** Three clicks on a chat's message take its foot along, which is empty. */
-const FOREIGN = `:not(${STRUCTURE}, ${INLINE}, div, p, br, li, footer:empty)`
+const CONTAINER =
+  'section, article, header, footer, main, aside, nav, figure, figcaption, address, dl, dt, dd, details, summary'
 
 interface Paste {
   root: HTMLElement
@@ -143,10 +143,10 @@ const ownMarkdown: Rule = ({ root, line, ownMarkdown: text }) => {
 }
 
 const structuralHtml: Rule = ({ root, range, html, block, emptyBlock }) => {
-  if (!html.querySelector(STRUCTURE) || html.querySelector(FOREIGN)) return
+  if (!html.querySelector(STRUCTURE) && !Array.from(html.querySelectorAll('table')).some(isGrid)) return
   const paragraphs = emptyBlock ? [] : paragraphsBetween(block, blockAt(root, range.endContainer))
   if (!paragraphs) return
-  const markdown = elementToMarkdown(element('div', withoutAttributes(withoutWrappers(html))))
+  const markdown = elementToMarkdown(element('div', withoutWrappers(withoutForeign(withoutAttributes(html)))))
   if (!markdown) return
   return () =>
     emptyBlock
@@ -200,6 +200,31 @@ function replaceInParagraphs(paragraphs: Element[], selected: Range, markdown: s
   replaceBlockWithMarkdown(placeholder, markdown)
 }
 
+/** Pages are made of more than a document can hold. A picture of theirs would be fetched whenever the document is read. */
+function withoutForeign(html: HTMLElement): HTMLElement {
+  for (const picture of html.querySelectorAll('img, svg')) picture.remove()
+  for (const link of html.querySelectorAll('a')) if (showsNothing(link)) link.remove()
+  for (const part of html.querySelectorAll(CONTAINER)) part.replaceWith(element('div', ...part.childNodes))
+  for (const table of html.querySelectorAll('table')) {
+    const place = element('div')
+    table.replaceWith(place)
+    if (isGrid(table)) {
+      place.append(table)
+      place.dataset.mdTable = ''
+      place.dataset.mdAlign = `|${' --- |'.repeat(table.rows[0]!.cells.length)}`
+    } else
+      for (const { cells } of table.rows)
+        for (const { childNodes } of cells) place.append(element('div', ...childNodes))
+  }
+  return html
+}
+
+/** Mails and some pages use tables for their layout. */
+const isGrid = (table: HTMLTableElement): boolean =>
+  table.rows.length > 1 &&
+  table.rows[0]!.cells.length > 1 &&
+  !table.querySelector(`table, ul, ol, pre, ${HEADING}`)
+
 /**
  * Some programs copy whole blocks inside a mark, such as one "b" around a page, and some pages have a link around a heading
  * and its text. Read as text, they would be one line.
@@ -235,7 +260,7 @@ function withoutAttributes(html: HTMLElement): HTMLElement {
     const kept = each.matches('a') ? 'href' : each.matches('ol') && 'start'
     for (const name of each.getAttributeNames()) if (name !== kept) each.removeAttribute(name)
     for (const child of each.childNodes)
-      if (child instanceof Text) child.data = child.data.replace(/\s+/g, ' ')
+      if (child instanceof Text && !each.closest('pre')) child.data = child.data.replace(/\s+/g, ' ')
   }
   return html
 }
