@@ -8,14 +8,14 @@ const press = (field: string, key: object) =>
 
 /** Focuses a field of the pane, before the keyboard and the typed letters arrive there. */
 const BEGIN = {
-  // Escape drops text that was left there earlier.
-  urlFocusSeq: `{
+  // Escape drops text that was left there earlier. The old tab's page may hide first, and the next letters arrive before this.
+  urlFocusSeq: () => `{
     const field = document.querySelector('[data-browser-address]')
-    ${press('field', { key: 'Escape' })}
+    if (field?.dataset.browserAddress < ${Date.now()}) ${press('field', { key: 'Escape' })}
     field?.focus()
   }`,
   // The find bar may not be drawn yet, so this sends the pane its own key.
-  findSeq: press(`document.querySelector('[data-browser-view]')`, { key: 'f', ctrlKey: true }),
+  findSeq: () => press(`document.querySelector('[data-browser-view]')`, { key: 'f', ctrlKey: true }),
 }
 
 const FOCUSED_FIELD = `document.activeElement.closest('[data-browser-view] input')`
@@ -56,7 +56,7 @@ export function dispatchBrowserShortcut(
   async function focusField(counter: keyof typeof BEGIN): Promise<void> {
     const { webContents } = core.options.getWindow()
     const run = (code: string) => webContents.executeJavaScript(code).catch(() => {})
-    const begun = run(BEGIN[counter])
+    const begun = run(BEGIN[counter]())
     signal(counter)
     await begun
     await webContents.focus()

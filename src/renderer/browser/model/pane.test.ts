@@ -23,5 +23,5 @@ test('what is typed while a new tab is on its way stands in its address field, a
   open({ ok: true, id: 2 })
   expect(await going).toBe(true)
   expect(visits).toEqual([[2, 'beans']])
-  expect(pane.state.getState().typed).toEqual({ text: 'beans and' })
+  expect(pane.state.getState().typed).toMatchObject({ text: 'beans and' })
 })

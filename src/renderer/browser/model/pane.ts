@@ -20,7 +20,7 @@ export interface PaneState {
   history: BrowserHistoryEntry[]
   sites: SavedSite[]
   /** Shown in the address field instead of the tab's address. */
-  typed?: { text: string; isSent?: boolean }
+  typed?: { text: string; at?: number; isSent?: boolean }
   /** A requested tab that isn't there yet. The address field already belongs to it. */
   comingTab?: Promise<number | undefined>
   /** The find bar is open without a search so far, which the main process doesn't know. */
@@ -132,7 +132,7 @@ export function createPane(bridge: Bridge, browser: Browser) {
     close: (tab: StripTab) =>
       isPdf(tab) ? browser.closePdf(tab.id) : void attempt(bridge.browserCloseTab(tab.id)),
 
-    type: (text: string) => state.setState({ typed: { text } }),
+    type: (text: string) => state.setState({ typed: { text, at: Date.now() } }),
     forgetTyped: () => state.setState({ typed: undefined }),
     /** Opens the text in the shown tab or a new one. False if it was refused; it then stays in the field. */
     async go(text: string): Promise<boolean> {

@@ -63,7 +63,7 @@ export function AddressField({ pane, tabId, url, children }: AddressFieldProps) 
     <div className="browser-address">
       <input
         ref={field}
-        data-browser-address=""
+        data-browser-address={typed?.at ?? 0}
         role="combobox"
         aria-label="Address"
         aria-autocomplete="list"
