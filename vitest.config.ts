@@ -1,5 +1,6 @@
 import { availableParallelism, totalmem } from 'node:os'
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
+import type { Reporter } from 'vitest/node'
 
 type Project = NonNullable<TestProjectInlineConfiguration['test']>
 
@@ -9,8 +10,15 @@ const GIGABYTE = 2 ** 30
 const testTimeout = 40_000
 
 // In CI, six browsers and hundreds of programs share the machine. A test that needed its second try says so in the
-// report: mend it.
+// report, with what failed at the first: mend it.
 const retry = process.env.CI ? 1 : 0
+const firstTries: Reporter = {
+  onTestCaseResult(test) {
+    if (test.diagnostic()?.flaky)
+      for (const { stack } of test.result().errors ?? [])
+        console.error(`Second try: ${test.fullName}\n${stack}`)
+  },
+}
 
 export const projects: Project[] = [
   {
@@ -30,6 +38,7 @@ export const projects: Project[] = [
 export const oneRun = (projects: Project[]) =>
   defineConfig({
     test: {
+      reporters: ['default', firstTries],
       globalSetup: 'tools/testPrograms.mjs',
       // A file that drives a window keeps a little more than one core busy, and a browser in memory.
       maxWorkers: Math.max(2, Math.floor(Math.min(availableParallelism() * 0.75, totalmem() / GIGABYTE))),
