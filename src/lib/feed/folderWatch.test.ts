@@ -1,5 +1,6 @@
+import { once } from 'node:events'
+import { watch as watchFolder } from 'node:fs'
 import { join } from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { writeTree } from '../../../test/support/cloudFolders/trees'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
@@ -8,8 +9,8 @@ import { localSource } from './source'
 
 test('a burst of the feed’s files is one notice, also in a folder that comes later', async () => {
   const root = temporaryFolder()
-  const write = (...names: string[]) =>
-    writeTree(join(root, '.nuvro/state'), Object.fromEntries(names.map(name => [name, '{}'])))
+  const state = join(root, '.nuvro/state')
+  const write = (...names: string[]) => writeTree(state, Object.fromEntries(names.map(name => [name, '{}'])))
   write('other.json')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
@@ -20,12 +21,18 @@ test('a burst of the feed’s files is one notice, also in a folder that comes l
   })
   const changed = vi.fn()
   await watch(1, localSource(root), changed)
+  onTestFinished(() => void unwatch(1))
 
-  const noticed = async () => {
-    while (vi.getTimerCount() === 0) await pause(10)
+  /** Answers once the watch has heard of all these files: a folder tells of its files in order. */
+  async function writeAndTell(...names: string[]): Promise<void> {
+    const last = `last${crypto.randomUUID()}`
+    const events = watchFolder(state)
+    write(...names)
+    write(last)
+    while ((await once(events, 'change'))[1] !== last);
+    events.close()
   }
-  write('notes.txt')
-  await pause(100)
+  await writeAndTell('notes.txt')
   expect(vi.getTimerCount()).toBe(0)
 
   for (const [at, names] of [
@@ -33,14 +40,13 @@ test('a burst of the feed’s files is one notice, also in a folder that comes l
     ['feed/a.json'],
     ['feed/b.json'],
   ].entries()) {
-    write(...names)
-    await noticed()
+    await writeAndTell(...names)
     vi.advanceTimersByTime(750)
     expect(changed).toHaveBeenCalledTimes(at + 1)
   }
 
-  write('feed/c.json')
-  await noticed()
+  await writeAndTell('feed/c.json')
+  expect(vi.getTimerCount()).toBe(1)
   unwatch(1)
   expect(vi.getTimerCount()).toBe(0)
 })
