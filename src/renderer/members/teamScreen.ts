@@ -50,7 +50,7 @@ export const teamScreenOf = perWindow(workbench => {
       findMemberDeskThread(threads, teamMember, deskKeyFor(projectId, teamMember))?.id === threadId
     )
       return showMember(projectId, teamMember)
-    // Of a chat that has only a draft nothing else is left after a restart.
+    // After a restart, a chat that has only a draft must be made anew.
     if (teamMember && isSeparateChat({ id: threadId }))
       await chats.ensureThread(projectId, threadId, {
         title: `Working with ${teamMember}`,
@@ -78,7 +78,7 @@ export const teamScreenOf = perWindow(workbench => {
     },
 
     setDashboardOpen(isOpen: boolean): void {
-      // The way back for the last one who was archived remains in the list of the archived.
+      // This hides “Undo” for an archived teammate. The archived list can still restore it.
       if (state.getState().panel.kind === 'archived') state.setState({ panel: closedPanel })
       dispatch({ type: isOpen ? 'open' : 'close' })
     },

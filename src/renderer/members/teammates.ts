@@ -156,7 +156,7 @@ export function createTeammates({
   }
 
   async function stopReplies(projectId: string, slug: string): Promise<void> {
-    // Another window may have begun some.
+    // Another window may have made chats.
     await chats.loadThreads(projectId).catch(() => {})
     const known = chats.state.getState().threadsByProject[projectId] ?? []
     stopChats(known.filter(row => isChatOfMember(row, slug)).map(({ id }) => id))

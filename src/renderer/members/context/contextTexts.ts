@@ -1,4 +1,4 @@
-/** The words with which the surroundings of a teammate's or a feature's chat tell how things stand. */
+/** Texts for the header and the side of a teammate's or a feature's chat. */
 
 import { MINUTE_MS } from '../../../lib/base/durations'
 import { pluralize } from '../../../lib/base/text/pluralize'

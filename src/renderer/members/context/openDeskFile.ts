@@ -1,7 +1,7 @@
 import { documentsOf } from '../../docs'
 import type { Workbench } from '../../frame'
 
-/** What is no document, or can't be opened as one, is found among the project's files. */
+/** For a file that can't be opened as a document, the project's files are shown. */
 export function openDeskFile(workbench: Workbench, path: string): void {
   const showFiles = () => workbench.panels.open('files')
   if (path.endsWith('.md')) documentsOf(workbench).openMarkdownPath(path).catch(showFiles)

@@ -27,7 +27,7 @@ export function useDesk({ projectId, teamMember, feature }: OwnedChat) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a turn that has ended has written a log
   useEffect(() => {
     let isWanted = true
-    // The chat does without its surroundings.
+    // If this fails, the desk looks empty.
     void readDesk(bridge, path, teamMember, feature)
       .catch(() => NOTHING)
       .then(desk => isWanted && setRead({ ...desk, key }))

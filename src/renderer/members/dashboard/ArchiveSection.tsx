@@ -8,7 +8,7 @@ import { teamScreenOf } from '../teamScreen'
 import { ChoiceField } from './ChoiceField'
 import { teammateRemovalOf, type WorkChoice } from './teammateRemoval'
 
-/** What the teammate still owns, and letting it go. */
+/** The teammate's open tasks, and archiving it. */
 export function ArchiveSection({ member, team }: { member: RosterRow; team: readonly RosterRow[] }) {
   const workbench = useWorkbench()
   const { state, dispatch } = teamScreenOf(workbench)

@@ -43,7 +43,7 @@ function TypedConfirmation() {
   const workbench = useWorkbench()
   const { state, dispatch } = teamScreenOf(workbench)
   const { confirmation, request, error } = useStore(state, ({ panel }) => panel)
-  // A narrow window has taken it away with the sidebar. It must not come back unasked.
+  // If a narrow window hides the sidebar, this dialog must not come back with it.
   useEffect(() => () => dispatch({ type: 'cancel' }), [dispatch])
   if (confirmation.kind === 'none') return null
   const [verb, name, loss] =

@@ -9,7 +9,6 @@ export interface ChoiceFieldProps<Id extends string> {
   onChange: (id: Id) => void
 }
 
-/** One of a few, in a form. */
 export function ChoiceField<Id extends string>({ label, value, options, onChange }: ChoiceFieldProps<Id>) {
   const chosen = options.find(({ id }) => id === value)?.label ?? value ?? 'Default'
   return (

@@ -13,7 +13,7 @@ export function FilesSection({ projectPath, member: { slug } }: TeammateProps) {
   const { bridge } = workbench
   const [files, setFiles] = useState<readonly NuvroFileSummary[]>([])
   useEffect(() => {
-    // The files are among the project's, too.
+    // They are also in the Files panel.
     bridge.listProjectMemberFiles(projectPath, slug).then(setFiles, () => {})
   }, [bridge, projectPath, slug])
   if (files.length === 0) return null

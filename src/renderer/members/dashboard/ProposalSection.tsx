@@ -19,7 +19,7 @@ export function ProposalSection({ projectId, member: { slug } }: TeammateProps) 
   const { acceptMemberReviewAndResume, passMemberReview } = memberActionsOf(workbench)
   const model = useStore(teamPanelOf(workbench).state, known => project && hubModelOf(known, project))
   const gate = useMemo(() => model && findTeamHubMemberReviewGate(model, actorId), [model, actorId])
-  /** The model may show it a little longer. */
+  /** Hidden until the model drops it. */
   const [answered, setAnswered] = useState('')
   const { isBusy, attempt, outcome } = useOutcome()
   if (!gate || gate.experimentId === answered) return null

@@ -115,7 +115,7 @@ export const teammateRemovalOf = perWindow(workbench => {
         }),
       )
       if (isDeleted) deleteMemberDrafts(chats, projectId, asked.entry.slug)
-      // There is nothing left to take back.
+      // “Undo” has nobody to bring back.
       if (isDeleted && state.getState().panel.kind === 'archived')
         teamScreenOf(workbench).setDashboardOpen(false)
     },

@@ -60,7 +60,7 @@ export function MemberSetupDialog({ onClose }: { onClose: () => void }) {
     const attempt = crypto.randomUUID()
     dispatch({ type: 'begin', attempt })
     await hire(name, engine).then(
-      // By now the person may be naming the next one.
+      // A dialog that was opened since must stay.
       () => isGone.current || onClose(),
       failure =>
         dispatch({ type: 'failed', attempt, message: saveErrorText(failure, 'Could not create teammate.') }),

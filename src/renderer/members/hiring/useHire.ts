@@ -15,7 +15,7 @@ export function useHire(projectId: string) {
     )
     if (!slug)
       throw new Error(code === 'already_exists' ? 'A teammate with this name exists already.' : error)
-    // It may lie over the chat in which they meet.
+    // The dashboard may lie over their first chat.
     teamScreenOf(workbench).dispatch({ type: 'close' })
   }
 }

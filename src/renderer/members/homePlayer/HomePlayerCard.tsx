@@ -45,7 +45,7 @@ export function HomePlayerOffer({ projectId }: { projectId: string }) {
 
 interface HomePlayerCardProps {
   projectId: string
-  /** With it the card is an offer that nobody asked for, which a Mac that can't take it is spared. */
+  /** If given, the card is an unasked offer, which a Mac that can't run the model doesn't show. */
   onNotNow?: () => void
   /** The person has gone on to Olni's chat. */
   onOpened?: () => void
@@ -57,7 +57,7 @@ export function HomePlayerCard({ projectId, onNotNow, onOpened }: HomePlayerCard
   const status = useHomePlayerStatus()
   const [setup, dispatch] = useReducer(homeSetupReducer, { kind: 'idle', pending: [] })
   const [fit, setFit] = useState<LocalModelFit>()
-  // Setting up checks again.
+  // Setup checks this, too.
   const checkFit = useStableCallback(() => void bridge.getHomePlayerFit().then(setFit, () => {}))
   // biome-ignore lint/correctness/useExhaustiveDependencies: a setup may have failed because the disk ran full
   useEffect(checkFit, [checkFit, status?.failed])

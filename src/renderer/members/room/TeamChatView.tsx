@@ -39,7 +39,7 @@ function Desk({ projectId, slug }: { projectId: string; slug: string }) {
   const key = `${projectId}:${slug}`
   const hasFailed = failed === key
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever takes the chat out of the place asks for the desk again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when the place loses its chat, the desk is looked up again
   useEffect(() => {
     if (hasFailed) return
     let isWanted = true

@@ -37,7 +37,7 @@ export function memberChatHooks(workbench: Workbench): ChatHooks {
     async turnSaved({ projectId, context, userText, history, staysOnDevice }) {
       const slug = context?.teamMember
       const projectPath = projects.find(projectId)?.path
-      // Runs have another engine, and read it in a file of the project.
+      // What stays on the device must not reach the engine of the runs.
       if (!slug || !projectPath || staysOnDevice) return
       const { on, running, pausedReason } = panel.findMember(projectId, slug)?.alwaysOn ?? {}
       const isAwaited = (on && (running || pausedReason)) || history.at(-1)?.text?.includes(NEW_GOAL_FIX)

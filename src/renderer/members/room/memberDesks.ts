@@ -29,7 +29,7 @@ export const memberDesksOf = perWindow(workbench => {
       const isHome = slug === DEFAULT_MEMBER
       const title = isHome ? 'Nuvro' : panel.findMember(projectId, slug)?.name
       const threadId = await deskThreadsOf(workbench).openMemberDeskThread(projectId, slug, { title })
-      // Where another window has the chat, that one says these things.
+      // If another window has the chat, that window does this.
       if (threadId && isHome) await visitHome(projectId, threadId).catch(() => {})
       return threadId
     })
@@ -39,7 +39,7 @@ export const memberDesksOf = perWindow(workbench => {
     const messages = messagesByThread[threadId] ?? []
     if (messages.length === 0)
       await chats.editMessages(projectId, threadId, said => (said.length > 0 ? said : [welcome(projectId)]))
-    // Until the person has written in it, it follows the engine that they have chosen since.
+    // An unused home chat follows the engine that the person has chosen since.
     const { backend } = engines.state.getState().defaults
     const isOnFirstEngine = backendByThread[threadId] === 'nuvro2-pro' && backend !== 'nuvro2-pro'
     if (isOnFirstEngine && !messages.some(({ role }) => role === 'user'))

@@ -19,7 +19,7 @@ import './roster.css'
 import { TeamNotice } from './TeamNotice'
 import { useRosterRows } from './useRosterRows'
 
-/** Who is on the team and what they are doing, and the way to more or fewer of them. */
+/** Who is on the team, what they are doing, and ways to hire, restore and delete. */
 export function RosterSidebar() {
   const project = useActiveProject()
   return project && <Roster key={project.id} projectId={project.id} projectPath={project.path} />
@@ -100,7 +100,7 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
           ) : (
             <ArchivedTeammates projectId={projectId} />
           )}
-          {/* They scroll with the team, or a low window would show nothing but them. */}
+          {/* These cards scroll with the team, or they would fill a low window. */}
           <div hidden={query !== ''}>
             {/* It reads the whole team and a month of chats, which the roster shouldn't wait behind. */}
             {projectPath && isRead && (
@@ -118,7 +118,7 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
 
 function useViewport() {
   const box = useRef<HTMLDivElement>(null)
-  // Until it is measured, no more than the window can be in sight.
+  // Until it is measured, the list counts as high as the window.
   const [viewport, setViewport] = useState({ scrollTop: 0, height: innerHeight })
   const [measure] = useState(() => () => {
     if (box.current) setViewport({ scrollTop: box.current.scrollTop, height: box.current.clientHeight })

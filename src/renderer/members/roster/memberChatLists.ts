@@ -67,6 +67,6 @@ export function memberChatLists(
   return lists
 }
 
-/** The title that every chat with a teammate begins with tells them apart no better than none. */
+/** Every new chat is called “Working with …”, which tells as little as no title. */
 const chatTitle = (title: string, name: string): string =>
   !title || title.startsWith('Working with ') ? `New chat with ${name}` : title

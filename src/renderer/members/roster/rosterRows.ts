@@ -125,7 +125,7 @@ const isSaid = ({ text, meta }: Message): boolean =>
 
 function previewOf({ role, text = '', meta }: Message): string {
   const run = meta?.nativeProblemRun
-  // The text of a merged one is only for the moment in which its card looks for the app.
+  // The text of a merged app run tells of a check that is over by now.
   if (run?.kind === 'app') return appStageLine(run, true)
   if (role !== 'assistant') return text
   return stripStoppedAndMarker(text) ? plainLine(text) : 'Stopped before it finished'

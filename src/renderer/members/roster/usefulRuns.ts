@@ -34,7 +34,7 @@ export function useWeeksOfRuns(projectPath: string | undefined): Weeks | undefin
 export const usefulRunsLine = (week: MemberWeek | undefined): string =>
   week ? `${week.useful} of ${pluralize(week.total, 'run')} useful this week` : ''
 
-/** Today's limit tells of today only, and the person may have been away for days. */
+/** The spend limit shows today's cost only, and the person may have been away. */
 export function weekLine(week: MemberWeek | undefined): string {
   const cost = week?.usd && `, for ${week.isAllPriced ? 'about' : 'at least'} ${dollars(week.usd)}`
   return week ? `${usefulRunsLine(week)}${cost || ''}.` : ''

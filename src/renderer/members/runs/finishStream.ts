@@ -7,7 +7,7 @@ import type { Workbench } from '../../frame'
 
 const LOST = 'This run stopped without reporting back.'
 
-/** Those with `memberRun` are the main process's to end. */
+/** The main process ends those with `memberRun`. */
 const isOwnLiveMessage = ({ pending, meta }: Message): boolean =>
   pending === true && meta?.kind === 'member_stream' && !meta.memberRun
 
@@ -35,7 +35,7 @@ export async function settleLostRuns(
     bridge.getProjectMemberLoopStatus(path, slug),
   ])
   if (!tick.ok || !loop.ok || tick.running || loop.loopStatus?.running) return
-  // One that has changed meanwhile has had news.
+  // A message that has changed has had news.
   await chats.editMessages(projectId, threadId, messages =>
     messages.map(message => (live.includes(message) ? finishMemberStreamMessage(message) : message)),
   )

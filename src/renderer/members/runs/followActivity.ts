@@ -19,7 +19,7 @@ export function createActivityFollower(
   /** Tells what is new since the last look. */
   async function look(projectPath: string, slug: string): Promise<void> {
     const file = fileOf(projectPath, slug)
-    // One that can't be read now is read at the next look.
+    // If it can't be read now, the next look reads it.
     const { content = '' } = await readFile(file).catch(() => ({ content: '' }))
     const snapshot = parseMemberActivitySnapshot(jsonOf(content))
     if (!snapshot) return

@@ -85,7 +85,7 @@ export function createRunEvents({ projectIdOf, runs, panel }: RunEventsNeeds) {
     })
     runs.mark('operating', actorId, !ending)
 
-    // The desk is the main process's to write. The roster has the switch of these, which says whether they run.
+    // For these runs the main process writes the desk, and the roster tells whether they go on.
     if (event.keepWorking) return void (type !== 'progress' && panel.reloadProjectTeam(projectId))
 
     void runs.refreshStatus(projectId, slug)

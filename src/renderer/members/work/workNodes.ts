@@ -162,7 +162,7 @@ function nodeOfRow(row: WorkRow, projectId: string): WorkNode {
   }
 }
 
-/** A helper whose end nobody heard of has none of these. */
+/** A helper that was stopped, or got lost, isn't shown. */
 const HELPER_STATES: Partial<Record<ChatHelperStatus, WorkNode['state']>> = {
   starting: 'working',
   working: 'working',

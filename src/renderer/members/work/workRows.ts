@@ -22,7 +22,7 @@ export interface WorkRow {
   /** Of the last news. */
   at?: number
   startedAt?: number
-  /** A row that has one stays away once it was opened. Every later update has another. */
+  /** Once opened, a row stays hidden under this key. Every later update has a new one. */
   seenKey?: string
   memberDetails?: { goal: string; request: string; activity: string }
 }
