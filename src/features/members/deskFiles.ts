@@ -49,7 +49,7 @@ export function deskFilesFeature(needs: DeskFilesNeeds): void {
 
     const written = await writeMemberFeedbackInbox(path, text)
     if (!written.ok) return written
-    // The item is in the file whatever becomes of these two.
+    // If either of these fails, the feedback is still saved.
     const goal = await offerAsGoal(root, slug, text).catch(() => undefined)
     const pickUp = written.wrote && (await letMemberPickUp(root, slug, message.sender).catch(() => undefined))
     return { ...written, ...goal, ...pickUp }
@@ -62,7 +62,7 @@ export function deskFilesFeature(needs: DeskFilesNeeds): void {
     return goal.adopted ? { goalSet: goal.title } : undefined
   }
 
-  /** A member who keeps working looks at once, unless it is at work or held: then its next run does. */
+  /** A member who keeps working reads it at once. One that is busy or held does in its next run. */
   async function letMemberPickUp(root: string, slug: string, sender: Page) {
     if (!(await alwaysOn.projectMemberAlwaysOnStatus(root, slug))?.on) return undefined
     const check = await alwaysOn.runMemberAlwaysOnTick(root, slug, sender).catch(() => undefined)

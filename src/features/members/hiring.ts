@@ -11,7 +11,7 @@ export interface HiringFeatureNeeds {
   projects: Pick<Projects, 'safeProjectPathAsync' | 'memberProjectRootAsync'>
   hiring: Hiring
   teamSuggestions: (root: string) => Promise<TeamSuggestionsResult>
-  /** Where the person doesn't trust the project, who is hired works only when asked. */
+  /** In a project that isn't trusted, a new teammate works only when asked. */
   folderTrust: Pick<FolderTrust, 'noteHired' | 'trustForTeam'>
 }
 
@@ -34,7 +34,7 @@ export function hiringFeature(needs: HiringFeatureNeeds): void {
     if (root) {
       const created = await hiring.create(root, payload.contract ?? {})
       const { slug } = created
-      // Without these notes they are only asked later.
+      // If these fail, the person is asked later.
       if (slug) await ignoreFailure(() => folderTrust.noteHired(root, [slug]))
       if (created.ok) await ignoreFailure(() => folderTrust.trustForTeam(root, message.sender))
       return created

@@ -39,7 +39,7 @@ export function lifecycleFeature({ bridge, route, lifecycle, work, chats }: Life
         await chats.archive(root, archived.archiveId, archived.slug)
         return archived
       } catch (error) {
-        // As much as can be is put back; the first failure is the one to tell.
+        // Puts back what it can, and reports only the first failure.
         await chats.restore(root, archived.archiveId).catch(() => {})
         await lifecycle.restore(root, archived.archiveId).catch(() => {})
         throw error

@@ -103,7 +103,7 @@ describe('waking', () => {
     expect(await tarquen.stopMemberLoop('/gone', '', runId)).toEqual({ ok: true })
     await hasExited()
     expect(events.at(-1)?.line).toBe('scout loop exited by SIGTERM.')
-    // For every window, and also when the one that woke them has gone.
+    // The desk shows the end, so every window does.
     const stopped = { pending: false, text: 'Stopped before finishing.', meta: { memberRun: { runId } } }
     await eventually(async () => (await desks.read()).messages[0]?.pending === false)
     expect((await desks.read()).messages).toMatchObject([stopped])

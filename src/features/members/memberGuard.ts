@@ -24,7 +24,7 @@ export function createMemberGuard({ isTrustedSender, safeProjectPathAsync }: Mem
     return slug ? { ok: true, root, slug } : refuse('member slug required')
   }
 
-  /** And the member is on the team. */
+  /** The member must also exist. */
   const existing: Check = async (request, message) => {
     const member = await named(request, message)
     const isMissing = member.ok && !(await pathExistsAsync(memberProfilePath(member.root, member.slug)))

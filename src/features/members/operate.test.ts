@@ -49,7 +49,7 @@ test('a tick shows its progress, runs alone, and answers what the script printed
     expect.objectContaining({ ok: true, progressEvents: 1 }),
   )
   expect(at.isStopped()).toBe(false)
-  // For every window, and for later.
+  // The desk shows that it ended.
   expect((await at.desks.read()).messages).toMatchObject([{ pending: false, meta: { memberRun: { runId } } }])
   expect(await operate({ maxWallSeconds: 'long' })).toMatchObject({ ok: true })
   expect(at.ticks()).toEqual([

@@ -73,7 +73,7 @@ export async function runHandoffPass(needs: PassNeeds, session: Session, root: s
   }
 
   async function launch(job: OwnedJob): Promise<void> {
-    // So that a launch is known to have been tried after a restart.
+    // Tells after a restart that a launch was tried.
     await change(job, { delegatedAt: isoNow() })
     const { ok, code, error }: Launch = await answerOrRefuse(() =>
       operations.startJobMember(root, job, {
