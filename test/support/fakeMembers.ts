@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import type { Bridge } from '../../bridge/page'
 
 /**
- * Answers some of the bridge's members in the page itself, for screens that are opened from now on. The function runs in
+ * Answers some of the bridge's calls in the page itself, for screens that are opened from now on. The function runs in
  * the page. `tarquen` is frozen, so the window's workbench gets a copy of it, and is found in React's tree.
  */
 export const fakeMembers = (

@@ -1,6 +1,6 @@
 import { LISTED_AS } from './privacyPanes'
 
-/** What macOS says when the person hasn't allowed it: another application, or its keys and windows. */
+/** macOS's numbers for what the person hasn't allowed: another application, or its keys and windows. */
 const NOT_ALLOWED = ['-1743', '1002', '-25211']
 
 /** What `osascript` complained of, without the place in the script and the number, and with the way out where there is one. */

@@ -15,7 +15,7 @@ export function yieldToClicks(element: HTMLElement | null): (() => void) | undef
   const listening = { capture: true, signal: ended.signal }
   let wait: ReturnType<typeof setTimeout> | undefined
 
-  // Not itself: what is inert as a whole counts as out of sight, and a web page would be shown over it.
+  // Not `element` itself: inert as a whole, it would count as hidden, and a web page be shown over it.
   function hold(isHeld: boolean): void {
     for (const part of element!.children) if (part instanceof HTMLElement) part.inert = isHeld
   }

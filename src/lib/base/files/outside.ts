@@ -1,5 +1,5 @@
 /**
- * Whether links lead a path out of the folder in which its letters lie. A folder that others have filled may hold a link
+ * Whether links lead a path out of the folder in which it seems to lie. A folder that others have filled may hold a link
  * to anything; one on the way to the folder itself is the person's own, and never counts.
  */
 import { realpath } from 'node:fs/promises'

@@ -15,7 +15,7 @@ export async function ownPorts({ platform, program }: Machine): Promise<Set<numb
     const tables = await Promise.all(['tcp', 'tcp6'].map(name => readTextOrEmpty(`/proc/net/${name}`)))
     return portsInTable(tables.join('\n'), user)
   }
-  // It lists no other user's processes, and the system lets none of them share a port with ours.
+  // lsof lists no other user's processes, and none of them can share a port with ours.
   const args = ['-nP', '-a', '-u', `${user}`, '-iTCP', '-sTCP:LISTEN', '-Fn']
   const { stdout } = await runBufferedCommand(program('/usr/sbin/lsof'), args, { maxBytes: 256 * 1024 })
   return new Set(Array.from(stdout.matchAll(/^n.*:(\d+)$/gm), ([, port]) => Number(port)))

@@ -1,6 +1,6 @@
 /**
- * The backend has an identity of its own for a message that brings one, and takes the rest for a frame: of such a message
- * the model reads only what follows the last line of three hyphens.
+ * In place of an identity that a message brings, the backend puts its own, and the model reads of that message only what
+ * follows the last line of three hyphens.
  */
 export const IDENTITY_HEADING = '# Nuvro Desktop identity'
 
@@ -17,7 +17,7 @@ export function readByModel(message: string): string {
 
 /**
  * Puts what this computer knows before the person's words. Where the model reads only those, it goes right before them; if
- * it holds such a line itself, the identity gives way.
+ * it holds such a line itself, the identity is left out.
  */
 export function withContext(message: string, blocks: readonly string[]): string {
   const context = blocks.map(block => block.trim()).filter(Boolean)

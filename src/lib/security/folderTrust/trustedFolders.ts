@@ -91,8 +91,8 @@ export function isTrustedSync(home: string, folder: string): boolean {
 const isTrusted = ({ trusted }: KnownFolder) => trusted === true
 
 /**
- * Before there was a list, a switch was confirmed all the same, and on a Mac it left a launch agent in the person's home.
- * Those teammates go on working.
+ * Teammates who kept working before there was a list go on with it: the person had confirmed that, and on a Mac a launch
+ * agent tells of it.
  */
 async function foldersWithBackgroundWork(home: string): Promise<KnownFolders> {
   const agents = launchAgentsFolder(home)

@@ -1,4 +1,4 @@
-/** A member's goals, its wake decision and its loop. A loop here is one wake and no work: engines are others' stand-ins. */
+/** A member's goals, its wake decision and its loop. A loop here is one wake and no work: engines have other stand-ins. */
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
