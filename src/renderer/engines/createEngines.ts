@@ -86,7 +86,7 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
 
   async function readCloudReadiness(): Promise<void> {
     const answer = await bridge?.getNuvro2ModelAvailability?.().catch(() => undefined)
-    // Only for somebody who is signed out does it fail without a reason.
+    // It fails without a reason only when the person is signed out.
     if (answer)
       state.setState({ cloud: { signedIn: answer.ok || !!answer.error, modelIds: answer.modelIds } })
   }

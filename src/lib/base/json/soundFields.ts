@@ -2,7 +2,10 @@
 import type { Fields } from './fields'
 import { isRecord } from './json'
 
-/** A record with its own fields, a list of such records, or a plain type, for which null may stand. A 'text' is a string, and never null. */
+/**
+ * A record with its own fields, a list of such records, or a plain type, for which null may stand. A 'text' is a string,
+ * and never null.
+ */
 type FieldType = FieldTypes | readonly [FieldTypes] | 'text' | 'string' | 'number' | 'boolean'
 
 export interface FieldTypes {

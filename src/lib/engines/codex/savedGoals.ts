@@ -1,4 +1,7 @@
-/** A goal goes on after its reply has ended, also while nobody watches. When its chat is opened, Codex's own files tell how far it got. */
+/**
+ * A goal goes on after its reply has ended, also while nobody watches. When its chat is opened, Codex's own files tell how
+ * far it got.
+ */
 import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CodexThreadGoal, Thread } from '../../../types'

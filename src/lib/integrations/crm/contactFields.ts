@@ -3,7 +3,10 @@ import { isPresent, numericReading, textForm } from '../../apps/screen/rawValues
 import { DAY_MS } from '../../base/durations'
 import { type Fields, listOf, numberOf, recordOf } from '../../base/json/fields'
 
-/** As the engine writes it: `id`, `name`, `email`, `company`, `title`, `status`, `deal_size`, `last_contacted`, `tags`, `source`, `notes`. */
+/**
+ * As the engine writes it: `id`, `name`, `email`, `company`, `title`, `status`, `deal_size`, `last_contacted`, `tags`,
+ * `source`, `notes`.
+ */
 export type CrmContact = Fields
 
 export interface FitEntry {

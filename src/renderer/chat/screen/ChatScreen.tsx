@@ -39,7 +39,7 @@ export function ChatScreen() {
   return (
     <>
       <div ref={readingKeys} className="chat-screen" data-drop-area="" data-new={isNew || undefined}>
-        {/* That of a teammate or a feature stands under their name. */}
+        {/* A teammate's or a feature's chat has a heading above. */}
         {!isNew && !teamMember && !feature && <ForScreenReaders as="h1">{title || 'Chat'}</ForScreenReaders>}
         <Slot items={slots.aboveChat} projectId={id} threadId={threadId} />
         {isNew ? (

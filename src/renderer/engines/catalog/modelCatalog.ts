@@ -33,7 +33,7 @@ export function normalizeHiddenModels(raw: unknown): HiddenModels {
   return Object.fromEntries(entries.filter(([, ids]) => ids.length > 0))
 }
 
-/** A model that something points at is never hidden. */
+/** Models in `keepIds` stay, even hidden ones. */
 export const visibleEngineModels = <Model extends Pick<CatalogModel, 'id'>>(
   models: readonly Model[],
   hiddenIds: readonly string[] = [],

@@ -36,7 +36,7 @@ const CLOCK_MS = 30_000
 const WATCH_AGAIN_MS = MINUTE_MS
 /** A business computer reports no changes. */
 const CLOUD_POLL_MS = 20_000
-/** With hand-offs, a reading asks for each post. */
+/** With hand-offs, it costs a request per post. */
 const COSTLY_POLL_MS = 5 * MINUTE_MS
 const ENTRY_PACE_MS = 400
 

@@ -4,7 +4,10 @@ import { type ComponentProps, useEffect, useRef } from 'react'
 import { IconButton, type IconButtonProps } from '../../ui'
 import './tabs.css'
 
-/** Holds the button that shows the tab, then a `PanelCloseTabButton`. The active one stays in sight, also in a strip that becomes narrower. */
+/**
+ * Holds the button that shows the tab, then a `PanelCloseTabButton`. The active tab stays in sight, also in a strip that
+ * becomes narrower.
+ */
 export function PanelTab({ active, ...rest }: { active: boolean } & Omit<ComponentProps<'div'>, 'ref'>) {
   const tab = useRef<HTMLDivElement>(null)
   useEffect(() => {

@@ -36,7 +36,7 @@ export function createRunnableEngines({ env, appFolder, logTelemetry, search }: 
     project = '',
   } = {}): Promise<AcpEngine[]> {
     const summary = await readJson(paths.summary).catch(error => {
-      // An installed application has none.
+      // Installed copies have no summary.
       const isUsual = !env.TARQUEN_ACP_REGISTRY_CACHE && codeOf(error) === 'ENOENT'
       if (!isUsual)
         logTelemetry('acp_registry_cache_load_failed', { path: paths.summary, error: messageOf(error) })

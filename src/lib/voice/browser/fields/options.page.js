@@ -166,8 +166,8 @@ function pointAt(field, { node }) {
 }
 
 /**
- * Whether it was pressed. The new text may have made the page draw its list anew. In a list of several choices, a press on one of them would take it
- * back.
+ * Whether it was pressed. The new text may have made the page draw its list anew. In a list of several choices, a press
+ * on one of them would take it back.
  * @param {AnyElement} field @param {Option} option
  */
 function pressDrawn(field, option) {

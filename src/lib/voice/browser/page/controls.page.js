@@ -19,7 +19,7 @@ export const isLink = element => tagOf(element) === 'a' || hasRole(element, 'lin
 export const isButton = element =>
   ['button', 'input', 'summary'].includes(tagOf(element)) || hasRole(element, 'button')
 
-/** Counts whatever its role, also outside its form, and any part of such a button. @param {AnyElement} element */
+/** True also for parts of such a button, whatever its role, and outside its form. @param {AnyElement} element */
 export function submitsOrResets(element) {
   const button = /** @type {HTMLInputElement | null} */ (element.closest('button, input'))
   return Boolean(button?.form && ['submit', 'reset', 'image'].includes(button.type))

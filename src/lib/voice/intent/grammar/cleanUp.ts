@@ -14,7 +14,7 @@ export function strip(...phrases: string[]): Step {
   return text => removeMentions(text, ...phrases)
 }
 
-/** Ends with removing end marks. Declines an empty text and the `bare` words, and cuts the rest. */
+/** Removes end marks last. Declines an empty text and the `bare` words; others are cut to `cap`. */
 export function cleanText(bare: string, cap: number, steps = usualSteps): Reader<string> {
   return ({ captured }) => {
     const text = squeeze(stripEndMarks(steps.reduce((rest, step) => step(rest), captured)))
