@@ -141,7 +141,7 @@ describe('a long room', () => {
   test('pays for one summary while long replies come, and asks an engine that gives none once an hour', async () => {
     const { threads, writeBrief, scheduleMemberThreadCompaction, read } = desksAtWork()
     const longReply = (id: string) => said(id, { role: 'assistant', text: 'x'.repeat(20_000) })
-    await threads.writeThread(room(Array.from({ length: 50 }, (_, place) => longReply(`m${place}`))))
+    await threads.writeThread(room(Array.from({ length: 50 }, (_, index) => longReply(`m${index}`))))
     for (let reply = 0; reply < 10; reply++) {
       const thread = await read()
       const grown = { ...thread, messages: [...thread.messages, longReply(`reply${reply}`)] }

@@ -82,8 +82,8 @@ function LatestRun({ projectId, member: { slug, name, deskId } }: Omit<TeammateP
   )
   const experience = useMemo(() => {
     // The desk knows how a run really ended, unless there has been another since.
-    const told = memberRunSideCard(message) ?? message?.meta?.memberWorkCard
-    const card = live && live.startedAt > (told?.updatedAt ?? 0) ? live : (told ?? live)
+    const deskCard = memberRunSideCard(message) ?? message?.meta?.memberWorkCard
+    const card = live && live.startedAt > (deskCard?.updatedAt ?? 0) ? live : (deskCard ?? live)
     return card && { entry: memberWorkCardBlocks(card, name), details: {} }
   }, [live, message, name])
   if (!experience) return null

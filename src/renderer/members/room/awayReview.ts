@@ -32,13 +32,13 @@ export function buildAwayReviewMessage(
   const countOf = (name: string) => owners.filter(owner => owner === name).length
   const names = [...new Set(owners)].sort((one, other) => countOf(other) - countOf(one))
   const who = names.length > 0 ? `: ${new Intl.ListFormat('en').format(names)}` : ''
-  const told = `While you were away, your team finished ${pluralize(finished.length, 'thing')}${who}.`
+  const summary = `While you were away, your team finished ${pluralize(finished.length, 'thing')}${who}.`
   const message = { id: `m_away_review_${visits.now}`, role: 'assistant', createdAt: visits.now } as const
   const waiting = tasks.filter(({ status }) => status === 'review').length
-  if (waiting === 0) return { ...message, text: told }
+  if (waiting === 0) return { ...message, text: summary }
   return {
     ...message,
-    text: `${told}\n\n${waiting} ${waiting === 1 ? 'is' : 'are'} waiting for your yes.`,
+    text: `${summary}\n\n${waiting} ${waiting === 1 ? 'is' : 'are'} waiting for your yes.`,
     serverOptions: [
       {
         id: 'away-review',

@@ -11,12 +11,12 @@ test.each([
 ])(
   'of what stays on this computer (%s), the run that waits for an answer hears %j',
   async (staysOnDevice, heard) => {
-    const told: string[] = []
+    const passedOn: string[] = []
     const alwaysOn = { on: true, pausedReason: 'asks something' } as never
     const window = teamWindow({
       listProjectTeam: async () => [aMember('ada', { alwaysOn })],
       async writeMemberFeedbackInbox({ text }) {
-        told.push(text)
+        passedOn.push(text)
         return { ok: true, wrote: true, path: '', line: '' }
       },
     })
@@ -31,6 +31,6 @@ test.each([
       request: userText,
     }
     await memberChatHooks(workbench).turnSaved!({ ...turn, history: [], text: 'Noted.', staysOnDevice })
-    expect(told).toEqual(heard)
+    expect(passedOn).toEqual(heard)
   },
 )

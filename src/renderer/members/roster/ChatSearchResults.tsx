@@ -42,9 +42,9 @@ export function ChatSearchResults({ query, memberNameBySlug, onOpen }: ChatSearc
 
 const Snippet = ({ snippet, highlights }: ChatSearchMatch) => (
   <>
-    {highlights.map(([start, end], place) => (
+    {highlights.map(([start, end], index) => (
       <span key={start}>
-        {snippet.slice(highlights[place - 1]?.[1] ?? 0, start)}
+        {snippet.slice(highlights[index - 1]?.[1] ?? 0, start)}
         <mark>{snippet.slice(start, end)}</mark>
       </span>
     ))}

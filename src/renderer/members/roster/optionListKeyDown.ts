@@ -6,14 +6,14 @@ export function optionListKeyDown(event: KeyboardEvent<HTMLElement>): void {
   // A dialog that one of its rows has opened is drawn elsewhere, and its keys are its own.
   if (!event.currentTarget.contains(event.target as Node)) return
   const options = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-option]')]
-  const place = options.indexOf(event.target as HTMLElement)
+  const index = options.indexOf(event.target as HTMLElement)
   const isInField = event.target instanceof HTMLInputElement
-  const places: Record<string, number | undefined> = {
-    ArrowDown: (place + 1) % options.length,
-    ArrowUp: place < 0 ? 0 : place - 1,
+  const indexes: Record<string, number | undefined> = {
+    ArrowDown: (index + 1) % options.length,
+    ArrowUp: index < 0 ? 0 : index - 1,
     ...(isInField ? { Enter: 0 } : { Home: 0, End: -1 }),
   }
-  const wanted = places[event.key]
+  const wanted = indexes[event.key]
   if (wanted === undefined) return
   event.preventDefault()
   options.at(wanted)?.[event.key === 'Enter' ? 'click' : 'focus']()

@@ -19,10 +19,10 @@ export function RunSteps({ message: { meta, pending, text } }: { message: Messag
         </li>
       )}
       {earlier > 0 && <li data-aside="">{earlier} earlier</li>}
-      {steps.map((step, place) => (
+      {steps.map((step, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: with the earlier ones it counts the steps of the run
-        <li key={earlier + place}>
-          {pending && place === steps.length - 1 ? <Spinner /> : <Check />}
+        <li key={earlier + index}>
+          {pending && index === steps.length - 1 ? <Spinner /> : <Check />}
           <span title={step}>{step}</span>
         </li>
       ))}

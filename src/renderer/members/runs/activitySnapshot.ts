@@ -29,7 +29,7 @@ export function parseMemberActivitySnapshot(value: unknown) {
     events: listOf(fields.events)
       .flatMap(stepOf)
       .sort((one, other) => one.id - other.id)
-      .filter((step, place, all) => step.id !== all[place - 1]?.id)
+      .filter((step, index, all) => step.id !== all[index - 1]?.id)
       .slice(-MOST_EVENTS),
   }
 }

@@ -93,7 +93,7 @@ export function allWorkRows(
   const { members } = facts
   const tasks = facts.rooms
     .flatMap(({ messages }) => taskWorkRows(messages, facts))
-    .filter((row, place, all) => all.findIndex(({ key }) => key === row.key) === place)
+    .filter((row, index, all) => all.findIndex(({ key }) => key === row.key) === index)
   const ofMembers = members.flatMap(member => memberWorkRow(member, member.slug) ?? [])
   const isAtWork = (slug?: string) => ofMembers.some(row => row.slug === slug && row.state === 'running')
   const ofFeed = facts.feed.flatMap(entry => {
@@ -200,9 +200,10 @@ function taskStanding(
     result: asResult(result),
     seenKey: `task:${threadId}:${news}`,
   })
-  const told = entry && FEED_STATES[entry.status]
-  if (told === 'running') return goesOn
-  if (told) return ended(told, update?.id ?? entry.completedAt ?? entry.status, update?.text || entry.detail)
+  const state = entry && FEED_STATES[entry.status]
+  if (state === 'running') return goesOn
+  if (state)
+    return ended(state, update?.id ?? entry.completedAt ?? entry.status, update?.text || entry.detail)
   if (running.has(threadId)) return goesOn
   if (!update) return startedThisSession.has(threadId) ? goesOn : ended('stopped', 'stopped')
 
