@@ -5,10 +5,10 @@ import { readdir } from '../projects/ownFiles'
 import { RUNS_FOLDER } from '../projects/runsFolder'
 import { listLocalMemberSlugsForProject } from './roster/localTeam'
 
-/** A whole team asks at once when it is listed. */
+/** Listing a team asks for all members at once. */
 const shareListing = createSingleFlights<[names: string[], team: string[]]>()
 
-/** Their paths within the project, in the order of their names. Those of "ada-two" begin like those of "ada". */
+/** Paths within the project, sorted by name. The files of "ada-two" begin like those of "ada". */
 export async function listMemberRunFiles(root: string, slug: string, kind: 'wake' | 'loop') {
   const [names, team] = await shareListing(`${kind}:${root}`, () =>
     Promise.all([filesOfKind(join(root, RUNS_FOLDER), kind), listLocalMemberSlugsForProject(root)]),

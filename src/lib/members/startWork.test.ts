@@ -23,7 +23,7 @@ function withAda() {
       mayTeamWork: async () => is.trusted,
     },
   })
-  /** How it went for the work that `meanwhile` happens to. */
+  /** How work went with `meanwhile` in its preparation. */
   async function start(kind: Work['kind'], meanwhile = () => {}, script = '') {
     const run =
       kind === 'mission'
@@ -41,7 +41,7 @@ function withAda() {
   return { root, is, start, write: (files: Record<string, string>) => writeTree(root, files) }
 }
 
-/** How their sentences begin. */
+/** How the refusals begin. */
 const [DISTRUSTED, NO_MONEY, ASLEEP, REMOVED] = ['This team', 'Spending is', 'Ada was', 'Teammate is']
 
 test.each<[Work['kind'], refusedFolder: string, noMoney: string, asleep: string, asleepMeanwhile: string]>([

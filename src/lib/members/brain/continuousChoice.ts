@@ -40,7 +40,7 @@ export function createContinuousChoice({ readProjectsAsync, threads, brains, loo
     return chat && engine && { engine, model: modelOf(chat) }
   }
 
-  /** One folder can be in the list of projects more than once. */
+  /** Several listed projects may have this folder. */
   async function workingChat(root: string, slug: string): Promise<Thread | null> {
     for (const project of await readProjectsAsync()) {
       if (!(await projectForMemberRoot([project], root))) continue

@@ -19,7 +19,7 @@ const UNAVAILABLE =
 const NAMED_ENGINES = ['claude', 'codex', 'cursor', 'devin', 'grok', 'nuvro']
 const MODEL_TIERS = ['fable', 'opus', 'sonnet', 'haiku']
 
-/** Small, because it is copied into later records: one without an engine must not erase a limit. */
+/** Small, as later records copy it: a run that started no engine must not erase a limit. */
 export interface EngineHold {
   engine: string
   model: string | null

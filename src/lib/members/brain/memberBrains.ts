@@ -52,7 +52,7 @@ export function createMemberBrains({
     return engine && { engine, ...(model && { model }) }
   }
 
-  /** As it was saved. */
+  /** Not normalized. */
   const storedChoice = async (root: string, slug: string) =>
     choiceIn((await readMemberBrainsStore())[memberBrainKey(root, slug)])
 

@@ -4,7 +4,7 @@ import { readFrontMatter } from '../../base/text/frontMatter'
 import { readTextOrEmpty } from '../../projects/ownFiles'
 import { memberFolder, memberProfilePath } from '../memberFiles'
 
-/** Of a business, and of a member that can be linked to one. */
+/** The slug of a business, or of a member linked to one. */
 export const CLOUD_SLUG = /^[a-z\d][a-z\d-]{0,62}$/
 const WORKSPACE_ID = /^[a-z\d-]{1,64}$/i
 

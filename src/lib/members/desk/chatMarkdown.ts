@@ -29,7 +29,6 @@ export function renderMemberChatMarkdown(thread: Thread, { now = Date.now() } = 
 export const memberThreadHasCommittedMirrorRow = ({ nuvroContext, messages }: Thread): boolean =>
   Boolean(nuvroContext?.teamMember) && messages.some(visibleMessageText)
 
-/** One line of plain text. */
 export const plainLine = (text: unknown, bytes = 16_384): string =>
   truncateUtf8(compactPlainText(text, 2 * bytes), bytes)
 

@@ -123,7 +123,7 @@ export function createDeskThread(needs: DeskThreadNeeds) {
       projectId,
       id,
       async found => {
-        // A file that can't be understood comes as none, and must not be replaced by a desk of one row.
+        // An unreadable file is null here too. The strict read rejects, so that nothing replaces it.
         stored = found ?? (await threads.readThreadAsync(projectId, id, { strict: true }))
         const messages = change(stored?.messages ?? [])
         return (
@@ -148,7 +148,7 @@ export function createDeskThread(needs: DeskThreadNeeds) {
     )
   }
 
-  /** A new desk needs them: from its first row on, the member's next run goes by what its desk says. */
+  /** The engine and model for a new desk: from its first row on, the member's next run takes them. */
   async function engineOf(root: string, slug: string): Promise<Pick<Thread, 'backend' | ModelField>> {
     const saved = await needs.brains.savedChoice(root, slug)
     if (!saved) return { backend: await needs.brains.resolveMemberBrain(null, root, slug) }
@@ -169,7 +169,7 @@ export function createDeskThread(needs: DeskThreadNeeds) {
   return { appendMemberDeskMessageToThread, updateMemberDeskThreadMessages, postMemberNote }
 }
 
-/** How things stand is said once, until another run has said otherwise. Two results that read alike are both news. */
+/** A note is repeated only after a run, or another of its kind. The result of a handoff is always news. */
 function isTold(stored: Message[], { text, meta }: Message): boolean {
   if (meta?.kind === 'member_handoff_result') return false
   const last = stored.findLast(message => message.meta?.kind === meta?.kind || isMemberRunCard(message))

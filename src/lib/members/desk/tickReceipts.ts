@@ -34,7 +34,7 @@ export function memberLatestReceiptForDeskThread(receipt: Fields): Fields {
   return shaped
 }
 
-/** Of a receipt or of the name of its file, in milliseconds; 0 when unknown. */
+/** `value`: a receipt, or its file's name. In milliseconds; 0 when unknown. */
 export function memberLoopReceiptTimestamp(value: unknown): number {
   if (typeof value !== 'string') return Date.parse(firstText(recordOf(value), TIME_FIELDS)) || 0
   const [, hour, minute, second, fraction] = FILE_STAMP.exec(value) ?? []

@@ -42,7 +42,7 @@ export const HANDOFFS_FOLDER = '.nuvro/state/member-handoffs'
 
 export const handoffPath = (root: string, id: string): string => join(root, HANDOFFS_FOLDER, `${id}.json`)
 
-/** As its id tells. */
+/** In milliseconds. */
 export const madeAt = (id: string): number => Number.parseInt(id.split('_')[1] ?? '', 36)
 
 export const newHandoffRecord = (from: string, to: string, ask: string): HandoffRecord => ({

@@ -9,7 +9,7 @@ import type { HandoffRecord } from './handoffRecord'
 import type { HandoffRun } from './handoffRun'
 import { HANDOFF_FALLBACK_CLAUDE_MODEL } from './modelFallback'
 
-/** Engines are told to end with the answer. */
+/** Cut at the front: the answer comes last. */
 const LONGEST_ANSWER = 4000
 
 export const isFinished = (status: HandoffRecord['status']): boolean =>

@@ -1,7 +1,4 @@
-/**
- * A handoff goes with an application that is closed, and its asker can't be told any more. So that is made up for once the
- * application has the project open again.
- */
+/** A handoff ends with the application. Its asker is told when the application next has the project open. */
 import { join, resolve } from 'node:path'
 import { sleep } from '../../base/async/sleep'
 import { isRecent, WEEK_MS } from '../../base/durations'
@@ -37,7 +34,7 @@ export function createLostHandoffs(needs: LostHandoffsNeeds) {
       const record = await readRecord(root, id)
       if (!record?.asked_in) continue
       if (isPidAlive(record.pid)) await sleep(windingUpMs)
-      // Then it is another application's.
+      // A run still alive isn't lost.
       if (!isPidAlive(record.pid)) await tell(root, record, record.asked_in)
     }
   }

@@ -99,7 +99,7 @@ test('only the person lets a teammate start, and the chat that asked hears of th
   scriptTick({ payload: WORKED })
   const askPerson = vi.fn<ToolCaller['askPerson']>().mockRejectedValueOnce(new Error('The person said no.'))
   const chat = calling('t1', { folder: root, askPerson })
-  // Whoever the engine says it is, and whatever project it names.
+  // The chat counts, not what the engine says of itself.
   const hand = () =>
     teamHandoff.call(
       'team_handoff',

@@ -77,7 +77,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     try {
       return await begin(asker, newHandoffRecord(from, to, ask), place)
     } finally {
-      // With a run, the place is given up when that has settled.
+      // Once a run has begun, `settle` frees the receiver.
       if (!place.child) place.end()
     }
   }
@@ -114,7 +114,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     if (early && !early.ok)
       return couldNotStart(record, early.plainReason ? `: ${early.plainReason}` : `. ${early.fields.text}`)
 
-    // When the application is closed before that, the next start tells it.
+    // If the application closes first, its next start posts the result.
     await note(handoff, { asked_in: asker.threadId })
     settled
       .then(result => needs.postResult(asker, resultPost(to, result)))
@@ -193,7 +193,7 @@ async function checkRequest(root: string, from: string, to: string, ask: string)
   if (ask.length > LONGEST_ASK) throw new Error('The ask is too long. Keep it under 4,000 characters.')
 }
 
-/** Once there is a run, a record that can't be written must not keep its end from being told. */
+/** Ignores a failed write: once there is a run, its end must be told all the same. */
 const note = ({ asker, record }: Handoff, news: Partial<HandoffRecord>) =>
   saveRecord(asker.root, record, news).catch(() => {})
 

@@ -54,7 +54,7 @@ export function createHiring({
   /** By folder: of two who hire under one name at once, the second finds the first. */
   const inTurn = createKeyedQueue()
 
-  /** One can hire without apps. */
+  /** Hiring works without apps. */
   const loadCatalogs = (root: string) =>
     Promise.all([loadLocalSkills(root), loadMemberAppCatalog().catch(() => [])])
 
@@ -69,7 +69,7 @@ export function createHiring({
     }
   }
 
-  /** What a folder without a profile has learned and noted stays. */
+  /** Keeps the notes that a folder without a profile has. */
   async function fillIn(file: string, text: string) {
     if (!(await pathExistsAsync(file)))
       await inFileQueue(queueFileOperation, file, () => writeFileAtomic(file, text))

@@ -51,7 +51,7 @@ export function draftMemberContract(
   }
 }
 
-/** Those of the chosen skills or apps that exist, each once. They are written into the profile unquoted. */
+/** Keeps the skills or apps that exist, each once, and safe to write into the profile unquoted. */
 export function sanitizeMemberCapabilityList(
   chosen: unknown,
   valid: ReadonlySet<string>,

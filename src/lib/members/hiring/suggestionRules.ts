@@ -22,7 +22,7 @@ export interface SuggestionMember {
   createdAt: number
 }
 
-/** `asked` finds the job in a message, `covered` in what describes a member. Of two equals the earlier wins. */
+/** `asked` finds the job in a message, `covered` in what describes a member. On a tie the first one wins. */
 export const JOB_FAMILIES = [
   {
     id: 'inbox',

@@ -16,7 +16,7 @@ type Chat = Pick<Thread, 'id' | 'nuvroContext' | 'archivedAt'>
 export type MemberChats = ReturnType<typeof createMemberChats>
 
 export function createMemberChats({ readProjectsAsync, threads, now = Date.now }: MemberChatsNeeds) {
-  /** Of every project in this folder. Only the chats whose row `mayCount` are opened. */
+  /** The chats of all projects in this folder. Opens only those whose row `mayCount`. */
   async function* chatsIn(root: string, mayCount: (row: Chat) => unknown = () => true) {
     const folder = await realpath(root)
     for (const project of await readProjectsAsync()) {

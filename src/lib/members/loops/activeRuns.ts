@@ -22,7 +22,7 @@ export type MemberRunKind =
 export const LASTING: readonly MemberRunKind[] = ['loop', 'keepWorking', 'job']
 const EVERY: readonly MemberRunKind[] = [...LASTING, 'tick', 'handoff']
 
-/** Single pieces of work fit between the ticks of a loop; only a teammate doesn't choose that moment. */
+/** Which runs must end first. Only a `tick`, which a person starts, may begin during a `loop`. */
 const WAITS_FOR: Record<MemberRunKind, readonly MemberRunKind[]> = {
   loop: LASTING,
   keepWorking: EVERY,
@@ -78,7 +78,7 @@ export function createActiveRuns() {
   const inTheWayOf = (kind: MemberRunKind, root: string, slug: string) =>
     find(root, slug, { kinds: WAITS_FOR[kind] })
 
-  /** Nothing when the member is taken. */
+  /** Undefined if a run is in its way. */
   function take(wanted: Wanted): MemberRun | undefined {
     const { kind, root, slug } = wanted
     if (inTheWayOf(kind, root, slug)) return undefined
@@ -94,7 +94,7 @@ export function createActiveRuns() {
     return run
   }
 
-  /** Those who have waited longest come first. */
+  /** Begins waiting work, the oldest first. */
   function admit(): void {
     for (const [wanted, begin] of waiting) {
       const run = take(wanted)

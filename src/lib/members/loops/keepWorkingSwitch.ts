@@ -117,7 +117,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
       return { ok: true }
     })
     alwaysOn.disarmMemberAlwaysOnLoop(root, slug)
-    // A single run that is stopped has no switch to speak of.
+    // The card tells of the switch only when it was on.
     if (wasOn) memberRunChat.markStoppedByPerson(root, slug)
     return { stored, wasOn }
   }

@@ -38,7 +38,7 @@ export type LoopProcess = ReturnType<typeof createLoopProcess>
 export function createLoopProcess(needs: LoopProcessNeeds) {
   const { memberRuns, nuvroCli, runProcessCapture, brains, events, chat } = needs
 
-  /** Of whatever kind keeps the member awake. */
+  /** The run that keeps the member awake. */
   const lastingRun = (root: string, slug: string) => memberRuns.find(root, slug, { kinds: LASTING })
 
   async function startMemberLoopProcess(

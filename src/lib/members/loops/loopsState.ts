@@ -47,7 +47,7 @@ export function createLoopsState({ queueFileOperation, now = Date.now }: LoopsSt
       const stored = jsonOf(text)
       const read = stateIn(stored)
       const { members } = (await change({ ...read, members: { ...read.members } })) ?? read
-      // The switches and spend limits in it may still be made out by hand.
+      // A person may still read the switches and limits in a damaged file.
       if (!isRecord(stored) || !isRecord(stored.members ?? {}))
         await copyFile(file, `${file}.unreadable-${now()}`)
       const written: MemberLoopsState = { schema: SCHEMA, updatedAt: new Date(now()).toISOString(), members }

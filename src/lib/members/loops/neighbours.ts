@@ -16,7 +16,7 @@ export interface LoopsNeighbours {
     projectMemberAlwaysOnStatus(root: string, slug: string): Promise<ProjectMemberAlwaysOnState | null>
   }
   tickWatcher: {
-    /** From now on, results of the member that are newer than this are told in its desk. */
+    /** From now on, results newer than `initialMtimeMs` are told in the member's desk. */
     watch(member: { root: string; slug: string; initialMtimeMs: number }): unknown
   }
 }

@@ -44,7 +44,7 @@ export function createRunEvents({ push, logTelemetry }: RunEventsNeeds) {
     }
   }
 
-  /** True when it was sent, like the next. */
+  /** True when the event was sent. */
   const sendMemberLoopEvent = (sender: Sender, event: MemberLoopEvent): boolean =>
     tell(sender, 'member-loop', event, page => push(page, 'onMemberLoopEvent', event))
 

@@ -1,4 +1,4 @@
-/** Whose results are watched for. A member is watched once, for as long as the application runs. */
+/** Watches for members' results: one watch for each, for as long as the application runs. */
 import { resolve } from 'node:path'
 import { latestMemberTickMtime } from '../../memberRuns/memberRuns'
 import { memberTickWatchKey } from '../identity'

@@ -14,7 +14,7 @@ export interface WorkerLaunch {
   command: string
   args: string[]
   env: NodeJS.ProcessEnv
-  /** It keeps to its own limit. One that hangs is told to end after this time. */
+  /** After this time, a process that hasn't kept to its own limit is stopped. */
   longestSeconds?: number
   graceMs?: number
 }

@@ -64,7 +64,7 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
       if (answer.reason !== HELD && answer.code !== HELD) {
         const { status, text } = memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
         const finished_at = new Date().toISOString()
-        // The answer tells it all the same.
+        // `answer` tells the outcome too.
         await saveRecord(root, record, { status, text, finished_at }).catch(() => {})
         return answer
       }

@@ -56,7 +56,7 @@ function engineLimitOf(value: unknown): ProjectMemberAlwaysOnState['engineLimit'
     : null
 }
 
-/** One that an older version sent through the backend lacks half of it. */
+/** An older version's record, through the backend, lacks half of it. */
 const isSpendStatus = (value: unknown): value is MemberSpendStatus =>
   isRecord(value) && (value.ok === false || hasText(value.dayEndsAt))
 

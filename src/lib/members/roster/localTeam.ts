@@ -7,7 +7,7 @@ import { readText } from '../../projects/ownFiles'
 import { memberFolder } from '../memberFiles'
 import { localMemberFromMemberFile } from './memberRecord'
 
-/** What is known of a member beyond its files. One that fails, fails the list. */
+/** Facts about a member beyond its files. A failing supplier fails the list. */
 export interface MemberSuppliers {
   loopStatusForSlug?: (slug: string) => unknown
   alwaysOnForSlug?: (slug: string) => unknown

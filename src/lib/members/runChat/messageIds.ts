@@ -3,7 +3,7 @@ import type { Message } from '../../../types'
 import { RUN_CARD } from '../../threads/memberRooms'
 import { isMemberRunMessage } from '../../threads/mergeMessages'
 
-/** A review, which a window tells of, goes by its member instead. */
+/** For the card of a review, `runId` is the member's slug. */
 export const memberRunCardId = (runId: string): string => RUN_CARD + (idPart(runId) || 'run')
 
 export const memberNextRunMessageId = (slug: string): string =>

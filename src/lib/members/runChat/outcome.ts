@@ -72,7 +72,7 @@ const outcome = (
   details?: Partial<MemberRunOutcome>,
 ): MemberRunOutcome => ({ status, statusLabel: MEMBER_RUN_OUTCOME_LABELS[status], text, ...details })
 
-/** Of a run that can't tell what it did. Its teammate's checkout is left as it was. */
+/** For a run without a receipt: its teammate's checkout is left as it was. */
 const KEPT = 'What was done until then is kept.'
 
 const nothingChanged = (why: string) => `Nothing changed this run, because ${why}.`

@@ -30,7 +30,7 @@ export interface MemberRunState {
   narration: string
   thinkingBuffer: string
   errorLines: string[]
-  /** The one of them that says what went wrong. */
+  /** The error line that says what went wrong. */
   errorLine: string
   errorFix: string
   stoppedByPerson: boolean

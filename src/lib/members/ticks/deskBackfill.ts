@@ -44,9 +44,9 @@ export function createDeskBackfill(needs: DeskBackfillNeeds) {
       team.find(known => memberDeskThreadId(projectId, known) === threadId)
     if (!slug) return false
 
-    // A quit or a crash takes away who would have ended the card of a run.
+    // After a quit or a crash, nobody has ended the card of a run.
     const hasSettled = (await settleOrphans({ root, slug })) > 0
-    // What ends from now on is the watch's to tell.
+    // The watch tells of runs that end from now on.
     watchMemberTickIfNeeded(root, slug, await latestMemberTickMtime(root, slug))
     const summaries = (await listMemberRunFiles(root, slug, 'loop')).slice(-SUMMARIES_READ).reverse()
     const files = [memberLoopFilePath(root, slug, 'latest'), ...summaries]

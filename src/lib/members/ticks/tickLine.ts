@@ -65,7 +65,7 @@ function blockerOf(receipt: Fields, work: Fields): Blocker | null {
   return { needsPerson, reason: reasons.map(plainReason).find(Boolean) ?? 'The tick could not finish' }
 }
 
-/** The folder of a file keeps its name. */
+/** Keeps `_` and `-` in folders' names. */
 const plainReason = (reason: unknown) =>
   capitalizeLabel(
     withoutEndMarks(compactPlainText(textOf(reason).replace(/[_-]+(?!\S*\/)/g, ' '), 220)).trim(),

@@ -5,7 +5,7 @@ import type { MemberWorkCardEvent } from './workCard'
 
 type LoopEvent = Pick<MemberLoopEvent, 'type'> & Partial<MemberLoopEvent>
 
-/** A loop's output is no progress of a run: only its real turns reach the card. Nothing leaves the card alone. */
+/** Only a loop's start, its end and its asks reach the card. Undefined leaves the card as it is. */
 export function loopCardEvent(event: LoopEvent, card?: MemberWorkCard): MemberWorkCardEvent | undefined {
   const { type, slug, line = '', code, signal } = event
   if (type === 'started') return isInFlight(card) ? undefined : { type, slug }
@@ -17,7 +17,7 @@ export function loopCardEvent(event: LoopEvent, card?: MemberWorkCard): MemberWo
     : undefined
 }
 
-/** The person's word is the card's last. */
+/** The person's word ends the card. */
 export function endedByPerson(
   slug: string,
   label: 'Accepted' | 'Passed' | 'Asleep' | 'Stopped',

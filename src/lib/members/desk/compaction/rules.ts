@@ -3,7 +3,7 @@ import type { Message, Thread } from '../../../../types'
 import { isHomePlayerThread } from '../../../homePlayer/homePlayerThread'
 
 const MESSAGE_LIMIT = 150
-/** Of the messages that can be moved. What stays may be long itself, and would make the room due at every reply. */
+/** Counts only messages that can be moved: long ones that stay would make the room due at every reply. */
 const HEAD_SIZE_LIMIT = 200 * 1024
 const TAIL_MESSAGE_COUNT = 40
 

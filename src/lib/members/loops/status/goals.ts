@@ -12,7 +12,7 @@ export async function readMemberGoals(root: string, slug: string): Promise<Field
 export const activeGoalTitleFromGoals = (goals: Fields[]): string | null =>
   textOf((goals.find(({ status }) => status === 'active') ?? goals[0])?.title) || null
 
-/** The newest that is open. The wake's own counts only while the goals don't know it: they are the later word. */
+/** The newest open experiment in the goals, else the wake's, unless the goals have it: they are newer. */
 export function resolveMemberOpenExperiment(goals: Fields[], wake: Fields): Fields | null {
   const experiments = goals.flatMap(goal => listOf(goal.experiments).map(recordOf))
   const createdAt = (experiment: Fields) => textOf(experiment.created_at)

@@ -24,7 +24,7 @@ export interface LoopStatusNeeds {
 }
 
 export function createLoopStatus({ isInFlight, now = Date.now }: LoopStatusNeeds) {
-  /** Whoever lists a team reads the feed and the tasks once, and passes them in. */
+  /** For a whole team, `events` and `finished` are read once and passed in. */
   return async function projectMemberLoopStatus(
     root: string,
     slug: string,
