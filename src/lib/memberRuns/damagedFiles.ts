@@ -39,14 +39,14 @@ const NEEDED: NeededFile[] = [
   },
 ]
 
-/** What is wrong with a file, which may be nothing. The team is listed again and again while few of them change. */
+/** Whether a file is damaged. Cached, as the team is listed again and again while few files change. */
 const damage = createKeptReads(async path => {
   const read = await readJsonStrict(path)
   // What can't be read now may be readable in a moment, without having changed.
   return read.ok || read.corrupt ? { isDamaged: !read.ok } : null
 }, 1000)
 
-/** Nothing when all can be read. With the reason of a tick, only what may have held that one counts. */
+/** Undefined when all can be read. With a tick's `reason`, only files that may have caused it count. */
 export async function damagedFileNote(
   root: string,
   slug: string,

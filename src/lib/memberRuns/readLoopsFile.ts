@@ -3,7 +3,7 @@ import type { StrictJson } from '../base/files/strictJson'
 import { readJsonStrict } from '../projects/ownFiles'
 import { projectMemberLoopsStatePath } from './loopFiles'
 
-/** A whole team asks at once when it is listed. */
+/** Listing a team asks for all members at once. */
 const shareReading = createFreshFlights<StrictJson>()
 
 /** The file with every member's switch and limits. The answer is everybody's: nobody may change it. */

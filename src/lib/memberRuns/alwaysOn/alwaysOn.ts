@@ -132,7 +132,7 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
     if (failures.length > 0) throw failures[0]
   }
 
-  /** An agent is bound to the project's path, so one that was moved here has none. */
+  /** An agent is bound to the project's path, so a moved project has none. */
   async function restoreAgent(root: string, slug: string, minutes: unknown): Promise<void> {
     const { agentSupported, agentInstalled } = await agents.agentStatus(root, slug)
     const intervalMinutes = resolveMemberAlwaysOnIntervalMinutes(minutes, null)

@@ -94,7 +94,7 @@ test('a night with every switch forgotten buys a known number of runs, and the m
     folderTrust: { isTrusted: async () => true, mayRun: async () => true },
     logTelemetry,
   })
-  /** Each check of a member ends in a hold, or after its runs in the line on the next one. */
+  /** Counts the checks that are over: each ends in a hold, or in the line on the next run. */
   const rests = () =>
     postNextRun.mock.settledResults.filter(({ type }) => type === 'fulfilled').length +
     logTelemetry.mock.calls.filter(([, { outcome }]) => outcome === 'held').length

@@ -12,7 +12,7 @@ export type KeepWorkingState = {
   lastOutcomeAt: string
   lastUsefulFingerprint: string | null
   pausedReason: string | null
-  /** All that were open when the last run started: one left out would count as new for ever. */
+  /** The requests open at the last run's start: one left out would count as new for ever. */
   steeringSeen: string[]
 }
 

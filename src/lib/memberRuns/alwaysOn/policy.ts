@@ -31,7 +31,7 @@ export interface KeepWorkingDecision {
   retryAfterHold?: true
 }
 
-/** Where a member stands when something is decided. */
+/** The facts that both decisions need. */
 export interface Standing {
   on: boolean
   hasActiveRun: boolean
@@ -73,7 +73,7 @@ export function decideKeepWorkingNextRun(
     : { action: 'hold', reason: 'next scheduled check decides' }
 }
 
-/** Of the checks from `nextTickAt` on, the first that a backoff lets start. */
+/** The time of the first check, from `nextTickAt` on, that may start a run. */
 export function firstCheckThatStarts(record: KeepWorkingState, intervalMinutes: number, nextTickAt: number) {
   const backoff = keepWorkingBackoff(record, intervalMinutes, nextTickAt)
   const intervalMs = intervalMinutes * MINUTE_MS
@@ -92,7 +92,7 @@ function whatBarsAnyStart({ on, hasActiveRun, budgetHold }: Standing): KeepWorki
 const keepWorkingHoldReason = ({ keepWorking, steeringItems }: Standing) =>
   hasNewSteeringItem(keepWorking.steeringSeen, steeringItems) ? null : keepWorking.pausedReason
 
-/** What so many failures in a row make the next run wait. */
+/** How long a run waits after `streak` failures in a row. */
 export function restMinutes(streak: number, intervalMinutes: number): number {
   if (streak < KEEP_WORKING_BACKOFF_AFTER) return 0
   const doubled = Math.max(1, intervalMinutes) * 2 ** (streak - KEEP_WORKING_BACKOFF_AFTER + 1)

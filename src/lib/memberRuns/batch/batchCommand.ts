@@ -131,7 +131,7 @@ function endingOf({ results, deferred, stopReason }: BatchRun, { seekWork }: Bat
   }
 }
 
-/** Work that was proved moves on without waiting for the tool's own next round. What the tool answers is its affair. */
+/** Work that was proved moves on without waiting for the tool's own next round. The tool's answers are ignored. */
 async function followUp({ root, env }: BatchOptions, appFolder: string): Promise<void> {
   const location = createCliLocation({ env, appFolder, nuvroCliCheckout: readSettings(env).nuvroCliCheckout })
   const nuvroBin = location.nuvroCliBin()

@@ -48,7 +48,7 @@ export async function reserveSelection(root: string, member: string, now = Date.
 
     const other = state.reservations[member]
     if (isRecord(other)) {
-      // One without a process and a time begins to age now.
+      // Without a process or a time, it begins to age now.
       if (!Number.isInteger(other.pid) && finiteNumber(other.reserved_at_ms) === null) {
         other.reserved_at_ms = now
         await writeSelectionState(root, state)

@@ -4,7 +4,7 @@ import { connect } from 'node:net'
 import { readJsonLines } from '../../base/process/readLines'
 import type { CodexRun } from './codexRun'
 
-/** Work that goes on when the one who asks has ended. */
+/** Work that outlives the program that asks for it. */
 export interface BackgroundRequest {
   words: string[]
   cwd: string

@@ -36,7 +36,7 @@ export async function spawnClaudeAgent(context: LaneContext, request: ClaudeRequ
     },
   })
 
-  // One that ended badly may have no words but its errors.
+  // A failed run may have no text but its errors.
   const said = textOf(record.result) || listOf(record.errors).map(textOf).join('\n')
   const output = record.type ? truncate(said, LONGEST_OUTPUT) : run.output
   tellAnswer(context, output)

@@ -72,7 +72,7 @@ function createEventReader({ onProgress }: LaneContext) {
         isUsageKnown = usage !== null
       }
       const words = codexAnswerText(event).trim()
-      // Its summary comes last, after all that it says as it works.
+      // Keeps the end: the summary comes after all working text.
       if (words) answer = `${answer}${answer && '\n\n'}${words}`.slice(-LONGEST_OUTPUT)
 
       const progress = formatCodexProgress(event)

@@ -67,12 +67,12 @@ export interface AgentResult {
   lane?: 'fast' | 'pro' | 'max'
 }
 
-/** With it the command-line tool lets nobody accept or complete a task from inside a run. */
+/** Keeps a run from accepting or completing tasks with the command-line tool. */
 export const proofOnlyEnv = (env: NodeJS.ProcessEnv): NodeJS.ProcessEnv => ({
   ...env,
   NUVRO_AGENT_PROOF_ONLY: '1',
 })
 
-/** One character more than a receipt keeps, so that the receipt can tell of the cut. */
+/** Keeps one character too many, so that the receipt can tell of the cut. */
 export const appendCapped = (held: string, piece: string, longest = LONGEST_OUTPUT): string =>
   held + piece.slice(0, longest + 1 - held.length)

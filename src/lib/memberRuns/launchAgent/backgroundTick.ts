@@ -42,7 +42,7 @@ export async function runBackgroundTick(values: Fields, needs: BackgroundTickNee
   const skip = (skipped: string) => ({ ok: true, skipped, member })
 
   const state = normalizeMemberAlwaysOnState(row)
-  // A switch that came with the folder is nobody's.
+  // The switch may have come with the folder.
   const off = !state.on ? 'switch_off' : !(await needs.isTrusted(project)) && 'folder_not_trusted'
   if (off) return { ...skip(off), receiptPath: await leaveReceipt({ ...skip(off), state: row }) }
   const age = Date.now() - Date.parse(state.lastTickAt ?? '')

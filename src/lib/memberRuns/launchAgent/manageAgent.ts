@@ -11,7 +11,7 @@ import { type AgentPlace, memberAlwaysOnAgent } from './memberAlwaysOnAgent'
 import { memberFromArguments, numberAtLeast, writeAgentReceipt } from './scriptParts'
 
 const KIND = 'member-launch-agent'
-/** The first that is asked for counts. */
+/** The result names the first given. */
 const ACTIONS = ['install', 'uninstall', 'load', 'unload', 'print-plist'] as const
 
 export interface ManageAgentNeeds extends AgentPlace {

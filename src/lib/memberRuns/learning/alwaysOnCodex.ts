@@ -49,7 +49,7 @@ export async function resolveAlwaysOnCodex(
   const profile = await accounts.activeProfile()
   const env = accounts.accountEnv(profile)
   const binary = await findCodexBinary(places, request.binary)
-  // Of this very program and account: two installs on one computer may know different models.
+  // Asks this program and account: two installs on one computer may know different models.
   const catalog = await queryCodexModels({ binary, env, cwd: places.home })
   const selected = catalog?.models.find(({ id }) => id === model)
 

@@ -11,7 +11,7 @@ import {
 /** The operate script, or the command-line tool's own member loop. */
 const MEMBER_RUN = /member-operate(\.[cm]?[jt]s\b|\s|$)|\bmember\s+loop\b/
 
-/** A keeper needs about a second. One that takes longer is another process, which has been given its id. */
+/** A keeper needs about a second. After this time, its id belongs to another process. */
 const KEEPER_WAIT_MS = 10_000
 
 /** Programs outside know the first. The second is the same in every time zone and language. */

@@ -5,7 +5,7 @@ import { readProjectJson } from '../../projects/projectJson'
 import { memberLoopFilePath } from '../loopFiles'
 import { leaseHolderIsAlive } from './leaseHolder'
 
-/** Who is at work in a project, whoever has started them. */
+/** Slugs of the members at work, whoever started them. */
 export async function leaseHolders(root: string): Promise<string[]> {
   const names = await readdir(dirname(memberLoopFilePath(root, '', 'lock'))).catch(() => [])
   const slugs = names.flatMap(name => /^(.+)\.lock\.json$/.exec(name)?.[1] ?? [])

@@ -82,7 +82,7 @@ export async function acquireOperateLease(request: LeaseRequest): Promise<Operat
   }
   const lock = await acquireLock(file, options)
   if (!lock.acquired) return { acquired: false, reason: 'member_already_running', file, lease: lock.heldBy }
-  // Where it can't be written there will be no checkout either, and that is told then.
+  // Where this lock can't be written, the checkout fails too, and that is told.
   const shared = checkoutLock ? await acquireGitLock(checkoutLock, options).catch(() => null) : null
   if (shared?.acquired === false) {
     await lock.release()

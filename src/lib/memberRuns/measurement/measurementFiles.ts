@@ -9,7 +9,7 @@ export const runsPath = (root: string): string => join(root, 'nuvro/team/runs.js
 
 export const decisionsPath = (root: string): string => join(root, 'nuvro/team/validator/decisions.jsonl')
 
-/** With the count of lines that are no record, so that a summary can say what it left out. */
+/** `skipped` counts lines that are no record, so that a summary can say what it left out. */
 export async function readMeasuredRows(file: string) {
   const text = await readFile(file, 'utf8').catch(ifMissing)
   const rows = parseJsonLines(text ?? '')

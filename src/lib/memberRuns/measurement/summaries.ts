@@ -78,7 +78,7 @@ function decisionCounts(rows: Fields[]) {
 
 const timeOf = (row: Fields) => Date.parse(textOf(row.at))
 
-/** Without those that have no time. */
+/** Drops the rows without a time. */
 const inTimeOrder = (rows: Fields[]) =>
   rows.filter(row => !Number.isNaN(timeOf(row))).sort((one, other) => timeOf(one) - timeOf(other))
 

@@ -11,7 +11,7 @@ import type { TickEnding } from './tickEnding'
 export const OPERATE_SCHEMA = 'nuvro.member_operate.v1'
 
 export type OperateStatus =
-  // It never came to an engine.
+  // No engine ran.
   | ('planned' | 'blocked' | 'skipped' | 'waiting' | 'needs_user' | 'deferred' | 'budget_hold')
   // An engine ran.
   | ('operated' | 'live_proof' | 'timed_out' | 'rate_limited')

@@ -17,7 +17,7 @@ export function tickOfReceipt(name: string): { slug: string; at: number } | null
   return slug ? { slug, at: Date.parse(`${date}T${hours}:${minutes}:${seconds}.${ms}Z`) } : null
 }
 
-/** Of the application's own script. The command-line tool's loop writes receipts of another shape. */
+/** Written by the application's own script. The command-line tool's loop writes another shape. */
 export const isOperateReceipt = (receipt: unknown): boolean =>
   textOf(recordOf(receipt).schema).startsWith('nuvro.member_operate.')
 

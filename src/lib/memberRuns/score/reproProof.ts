@@ -39,7 +39,7 @@ async function prove(git: Git, request: ReproRequest): Promise<ReproTest | null>
   const { execRoot, gitBefore, lineId, changedFiles, env } = request
   const names = ['mjs', 'cjs'].map(extension => `${REPRO_TEST_FOLDER}${lineId}.test.${extension}`)
   const path = changedFiles.find(file => names.includes(file))
-  // What the source did before is known only of a clean copy.
+  // Unless the copy was clean, `head` isn't the old source.
   if (!path || !gitBefore.clean) return null
   if ((await git.runGit(execRoot, ['cat-file', '-e', `${gitBefore.head}:${path}`])).ok) return null
   const test = join(execRoot, path)

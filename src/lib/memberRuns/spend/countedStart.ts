@@ -16,7 +16,7 @@ export async function countedStart<Value>(
   try {
     return await start()
   } catch (error) {
-    // Whatever should have started the engine isn't there.
+    // If the program is missing, no engine has started.
     hasStarted = !tellsOfMissingProgram(messageOf(error))
     throw error
   } finally {

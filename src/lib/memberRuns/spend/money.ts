@@ -16,7 +16,7 @@ export const utcDay = (time?: Date | number): string => validTime(time).toISOStr
 export const nextUtcMidnight = (time?: Date | number): string =>
   new Date(validTime(time).setUTCHours(24, 0, 0, 0)).toISOString()
 
-/** The present stands in for a time that is none. */
+/** Now, when the time is missing or invalid. */
 export function validTime(time?: Date | number): Date {
   const date = new Date(time ?? Number.NaN)
   return Number.isNaN(date.getTime()) ? new Date() : date

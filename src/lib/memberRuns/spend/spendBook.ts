@@ -29,8 +29,8 @@ export interface SpendBook {
 }
 
 /**
- * What an earlier day left counts as an empty book. That of a coming day goes on: a clock that was put forward and back
- * gives no second limit. One that was wrong by more must not hold the member for months.
+ * A book of an earlier day counts as empty. One of the coming week goes on: a clock that was put forward and back gives
+ * no second limit. One of a later day doesn't: it would hold the member for months.
  */
 export function normalizeLedger(stored: unknown, today: string): SpendBook {
   const storedDay = textOf(recordOf(stored).date)

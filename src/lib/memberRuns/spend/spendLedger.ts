@@ -150,7 +150,7 @@ export async function projectedBudgetHold(
   return overLimit(day.policy, day.book, false) ? limitHold(slug, day.policy, day.book) : null
 }
 
-/** Of an engine that doesn't tell its cost. Without end where nothing limits it, or where the books can't be read. */
+/** For an engine that doesn't tell its cost. `Infinity` when nothing limits it, or the books can't be read. */
 export async function hoursLeftToday(root: string, slug: string, estimated: boolean): Promise<number> {
   const day = await readDay(root, slug)
   if (!day.ok) return Number.POSITIVE_INFINITY

@@ -6,6 +6,6 @@ export const withoutEndMarks = (text: string): string => text.replace(/[.!?]+$/,
 export const withoutTaskReference = (title: string): string =>
   title.replace(/^[A-Z]{2,6}-\d+\s*[:—-]?\s*/, '')
 
-/** Those of the sentences that there are, as one text. */
+/** Leaves out empty sentences. */
 export const joinSentences = (...sentences: (string | undefined)[]): string =>
   sentences.filter(Boolean).join(' ')

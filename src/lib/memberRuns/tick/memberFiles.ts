@@ -16,7 +16,7 @@ export const readMemberFile = (root: string, member: string, name: string): Prom
 export const readInboxTask = async (root: string, member: string): Promise<string> =>
   firstOpenItem(await readMemberFile(root, member, 'feedback.md'))
 
-/** Only while it is the first one: an engine may have read what the person has put on top of it since. */
+/** Only while `task` is on top: else the engine may have meant what the person has put there since. */
 export const checkOffInboxTask = (root: string, member: string, task: string): Promise<void> =>
   changeDeskFile(memberFilePath(root, member, 'feedback.md'), (text = '') =>
     firstOpenItem(text) === task

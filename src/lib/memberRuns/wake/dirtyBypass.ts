@@ -69,7 +69,7 @@ async function dirtyPathsOf(
   const prefix = await projectPrefix(git, root)
   // In a larger repository only this folder is the project.
   const status = await git.runGit(root, ['status', '--porcelain', '--untracked-files=all', '-z', '--', '.'], {
-    // Or it would write the shared checkout's index anew.
+    // Keeps git from rewriting the checkout's index.
     env: { GIT_OPTIONAL_LOCKS: '0' },
   })
   if (!status.ok) return { source: 'unknown', paths: [] }

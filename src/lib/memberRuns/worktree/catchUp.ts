@@ -2,8 +2,8 @@ import type { Git } from '../../base/process/git'
 import { countCommits, symbolicRef } from './gitFacts'
 
 /**
- * Without it a member whose work has landed would go on from the day on which its worktree was made, and meet all that
- * the others did since as conflicts. A branch with work of its own stays as it is: its engine is told to merge.
+ * Moves the branch forward to the base: else a member whose work has landed would meet all that the others did since as
+ * conflicts. A branch with work of its own stays as it is: its engine is told to merge.
  *
  * Answers how many commits of the base the branch still lacks.
  */

@@ -15,7 +15,7 @@ interface OwnPlace {
   usual: string
 }
 
-/** The list as it then is. `isCopy` tells that the branch stands in it for the checkout of the original. */
+/** Answers the mended list. `isCopy`: the branch's listed checkout belongs to the original project. */
 export async function settleOwnCheckouts(git: Git, root: string, listed: WorktreeEntry[], own: OwnPlace) {
   const store = await realPathOf(resolve(root, await git.gitOutput(root, ['rev-parse', '--git-common-dir'])))
   const isOwn = (entry: WorktreeEntry) => entry.branch === own.branch || entry.path === own.usual

@@ -103,7 +103,7 @@ async function checkOut(
 ): Promise<(Checkout & { ok: true }) | IsolationFailure> {
   const listed = await listWorktrees(git, root)
   const own = (await git.runGit(root, ['rev-parse', '--show-toplevel'])).stdout || root
-  // Of a submodule git lists its store, which lies in the repository around it.
+  // For a submodule, git lists its store instead of its checkout.
   const around = await outermostCheckout(git, root)
   const primary = around ? own : (listed[0]?.path ?? own)
   const name = fresh ? withTime(slugify(member)) : slugify(member)

@@ -44,7 +44,7 @@ async function gitFilesOf(worktreePath: string): Promise<string[]> {
   return gitFolder ? readdir(gitFolder).catch(() => []) : []
 }
 
-/** That of a linked worktree, as it names it; the primary checkout has its own. */
+/** As a linked worktree's `.git` file names it; undefined for any other. */
 export async function gitFolderOf(worktreePath: string): Promise<string | undefined> {
   const named = /^gitdir:\s*(.+)$/m.exec(await textIn(join(worktreePath, '.git')))?.[1]
   return named && resolve(worktreePath, named)

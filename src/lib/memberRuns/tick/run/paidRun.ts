@@ -24,7 +24,7 @@ const isEstimated = (agent: Agent) => subscriptionOf(agent) !== undefined
 export async function paidWallSeconds({ root, member, options }: Tick, agent: Agent): Promise<number> {
   if (KEEPS_TO_BUDGET.includes(agent)) return options.maxWallSeconds
   const hours = await hoursLeftToday(root, member, isEstimated(agent))
-  // With none left, the reservation is refused and says why.
+  // With 0 hours left, the reservation refuses and says why.
   return Math.min(options.maxWallSeconds, (hours || Number.POSITIVE_INFINITY) * HOUR_SECONDS)
 }
 
