@@ -56,5 +56,5 @@ async function discoverLocalMembers(root: string): Promise<string[]> {
 
 async function onlyMembers(root: string, names: string[]): Promise<string[]> {
   const isMember = await Promise.all(names.map(name => pathExistsAsync(memberProfilePath(root, name))))
-  return names.filter((_, place) => isMember[place])
+  return names.filter((_, index) => isMember[index])
 }

@@ -32,7 +32,7 @@ export async function runQueue(members: string[], options: BatchOptions): Promis
   const results: MemberResult[] = []
   const waiting = members.entries()
   async function work() {
-    for (const [place, member] of waiting) results[place] = await runMember(member, options)
+    for (const [index, member] of waiting) results[index] = await runMember(member, options)
   }
   await Promise.all(Array.from({ length: Math.min(options.concurrency, members.length) }, work))
   return { results, deferred: [], stopReason: null }

@@ -75,9 +75,9 @@ async function runCodex(
   if (!oneOf(CODEX_SANDBOXES, run.sandbox))
     throw new Error('Outside of the isolation, Codex needs its sandbox.')
   const codexBin = await findCodexBinary(places)
-  const place = { cwd: run.cwd, env: proofOnlyEnv(await accountEnv(codexHome, places)) }
-  const limits = await limitsOf(codexBin, place)
-  const { child, end } = spawnTied(codexBin, codexArguments(run, ...limits), place)
+  const spawnOptions = { cwd: run.cwd, env: proofOnlyEnv(await accountEnv(codexHome, places)) }
+  const limits = await limitsOf(codexBin, spawnOptions)
+  const { child, end } = spawnTied(codexBin, codexArguments(run, ...limits), spawnOptions)
   connection.on('end', end).on('close', end)
   child.stdout?.setEncoding('utf8').on('data', (out: string) => tell({ out }))
   child.stderr?.setEncoding('utf8').on('data', (err: string) => tell({ err }))
@@ -96,8 +96,14 @@ async function accountEnv(codexHome: string | undefined, places: ProgramPlaces):
 }
 
 /** Never out of its sandbox, and without what a person has Codex start besides, which might reach their screen. */
-async function limitsOf(codexBin: string, place: { cwd: string; env: NodeJS.ProcessEnv }): Promise<string[]> {
-  const list = await promisify(execFile)(codexBin, ['mcp', 'list', '--json'], { ...place, timeout: 20_000 })
+async function limitsOf(
+  codexBin: string,
+  spawnOptions: { cwd: string; env: NodeJS.ProcessEnv },
+): Promise<string[]> {
+  const list = await promisify(execFile)(codexBin, ['mcp', 'list', '--json'], {
+    ...spawnOptions,
+    timeout: 20_000,
+  })
   const servers = recordsOf(JSON.parse(list.stdout)).map(({ name }) => `mcp_servers.${name}.enabled=false`)
   const settings = ['approval_policy="never"', 'notify=[]', 'features.hooks=false', 'features.plugins=false']
   return [...settings, ...servers].flatMap(setting => ['-c', setting])

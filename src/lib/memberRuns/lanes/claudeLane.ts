@@ -31,8 +31,8 @@ export async function spawnClaudeAgent(context: LaneContext, request: ClaudeRequ
     args: ['-p', asArgument(prompt), ...options],
     recordedCommand: [command, '-p', PROMPT_MARK, ...options].join(' '),
     onStdoutLine(line) {
-      const told = recordOf(jsonOf(line))
-      if (told.type === 'result') record = told
+      const event = recordOf(jsonOf(line))
+      if (event.type === 'result') record = event
     },
   })
 

@@ -142,7 +142,7 @@ function rank(candidates: TargetCandidate[]) {
   return candidates
     .map(candidate => (typeof candidate === 'string' ? { target: candidate } : candidate))
     .map(({ target, priority = 0, ready = true }) => ({ target: targetText(target), priority, ready }))
-    .filter(({ target }, place, all) => target && all.findIndex(first => first.target === target) === place)
+    .filter(({ target }, index, all) => target && all.findIndex(first => first.target === target) === index)
 }
 
 /** A target at the limit is set aside, even where the list doesn't say so. */

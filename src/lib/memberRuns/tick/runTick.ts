@@ -19,9 +19,9 @@ import { isolate, releaseWorktree } from './workspace'
 export async function runTick(tick: Tick, brain: Brain): Promise<TickEnd> {
   const end = await admit(tick, brain)
   const damage = await damagedFileNote(tick.root, tick.member, end.payload.reason)
-  const told = damage ? { ...end.payload, blocked_reason: damage } : end.payload
-  tick.activity?.finish(told)
-  const payload = await tick.finishFirst(writeOperatePayload(tick, told))
+  const report = damage ? { ...end.payload, blocked_reason: damage } : end.payload
+  tick.activity?.finish(report)
+  const payload = await tick.finishFirst(writeOperatePayload(tick, report))
   await end.afterReceipt?.()
   return { payload, lines: end.lines }
 }

@@ -51,8 +51,8 @@ async function remoteDefault(git: Git, root: string, remote: string) {
     timeoutMs: ASK_REMOTE_TIMEOUT_MS,
   })
   const branch = /^ref: refs\/heads\/(.+)\tHEAD$/m.exec(stdout)?.[1]
-  const told = await resolved(branch && `${remote}/${branch}`)
+  const answer = await resolved(branch && `${remote}/${branch}`)
   // Only spares the next tick the question, so it may fail.
-  if (told) await git.runGit(root, ['symbolic-ref', pointer, `refs/remotes/${told.ref}`])
-  return told
+  if (answer) await git.runGit(root, ['symbolic-ref', pointer, `refs/remotes/${answer.ref}`])
+  return answer
 }

@@ -76,8 +76,8 @@ export function createDeskThread(needs: DeskThreadNeeds) {
     })
     if (!saved || !done) return null
     const { upserted, removedIds, moveToEnd } = done
-    for (const [place, message] of upserted.entries()) {
-      const removal = place === 0 && removedIds.length > 0 && { removeIds: removedIds }
+    for (const [index, message] of upserted.entries()) {
+      const removal = index === 0 && removedIds.length > 0 && { removeIds: removedIds }
       announce(saved, { message, upsert: true, ...(moveToEnd && { moveToEnd }), ...removal }, 'member-loop')
     }
     if (upserted.some(({ meta }) => meta?.final || meta?.kind === 'member_next_run'))

@@ -24,8 +24,8 @@ export function handoffResult(
 ) {
   // A run that was held back, or whose model was refused, may end cleanly, but no engine has seen the ask.
   const hasWorked = engineWorked(payload)
-  const told = outcome?.status ?? (hasWorked ? 'done' : 'failed')
-  const status = hasWorked || !isFinished(told) ? told : 'failed'
+  const reported = outcome?.status ?? (hasWorked ? 'done' : 'failed')
+  const status = hasWorked || !isFinished(reported) ? reported : 'failed'
   const { line, plainReason } = failureOf(failureLines)
   const text = wordsFor(outcome, to) || (hasWorked ? 'Finished.' : 'Failed.')
   const labels = fell_back_from && fallbackLabels(fell_back_from)
@@ -39,7 +39,7 @@ export function handoffResult(
     ...(fell_back_from && { model: HANDOFF_FALLBACK_CLAUDE_MODEL }),
   } satisfies Partial<HandoffRecord>
   // A receipt knows better than the error output why nothing was begun.
-  return { ok: isFinished(status), plainReason: told === 'failed' ? plainReason : '', fields }
+  return { ok: isFinished(status), plainReason: reported === 'failed' ? plainReason : '', fields }
 }
 
 /** The model is chosen in the receiver's chat, and these words are read in the asker's. */

@@ -13,7 +13,7 @@ export interface Handoff {
   asker: Asker
   record: HandoffRecord
   /** Holds the receiver until the handoff has settled, whatever runs it takes. */
-  place: MemberRun
+  memberRun: MemberRun
 }
 
 export interface HandoffRun {
@@ -34,13 +34,13 @@ export interface HandoffRunNeeds {
 
 export async function launchHandoffRun(
   { startTick, findQv }: HandoffRunNeeds,
-  { asker: { root }, record, place }: Handoff,
+  { asker: { root }, record, memberRun }: Handoff,
   engine: HandoffEngine | null,
 ): Promise<HandoffRun> {
   const { id, from, to, ask } = record
   // A second run gets a card of its own.
-  if (place.child) place.runId = newMemberRunId('handoff', to)
-  const start = await startTick(place, {}, async () => {
+  if (memberRun.child) memberRun.runId = newMemberRunId('handoff', to)
+  const start = await startTick(memberRun, {}, async () => {
     const qv = engine?.agent === 'nuvro' && (await findQv())
     const args = [
       ...['--execute', '--confirm-autonomy-policy', '--max-wall', String(WALL_SECONDS)],

@@ -72,21 +72,21 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
       await caller.askPerson({ question, places: [root], words: ask })
     }
 
-    const place = isTaken() ? undefined : memberRuns.take({ kind: 'handoff', root, slug: to })
-    if (!place) return refuse(busy)
+    const memberRun = isTaken() ? undefined : memberRuns.take({ kind: 'handoff', root, slug: to })
+    if (!memberRun) return refuse(busy)
     try {
-      return await begin(asker, newHandoffRecord(from, to, ask), place)
+      return await begin(asker, newHandoffRecord(from, to, ask), memberRun)
     } finally {
       // Once a run has begun, `settle` frees the receiver.
-      if (!place.child) place.end()
+      if (!memberRun.child) memberRun.end()
     }
   }
 
-  async function begin(asker: Asker, record: HandoffRecord, place: MemberRun): Promise<TeamToolAnswer> {
+  async function begin(asker: Asker, record: HandoffRecord, memberRun: MemberRun): Promise<TeamToolAnswer> {
     const { root } = asker
     const { id, to } = record
     await saveRecord(root, record)
-    const handoff = { asker, record, place }
+    const handoff = { asker, record, memberRun }
     const choice = await needs.chooseEngine(root, to).catch(() => null)
     const engine = choice?.ok && choice.agent ? { agent: choice.agent, model: choice.model } : null
     let first: HandoffRun
@@ -137,7 +137,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     await note(handoff, {
       status: 'running',
       pid: run.child.pid ?? null,
-      run_id: handoff.place.runId,
+      run_id: handoff.memberRun.runId,
       engine,
       ...(fellBackFrom && { fell_back_from: fellBackFrom }),
     })
@@ -154,7 +154,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     } catch (error) {
       run.failureLines.push(messageOf(error))
     }
-    handoff.place.end()
+    handoff.memberRun.end()
     const result = handoffResult(run, end, handoff.record)
     await finish(handoff, result.fields)
     return result

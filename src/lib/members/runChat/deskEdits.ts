@@ -65,9 +65,9 @@ export function applyMemberRunMessages(
 ): Message[] {
   const messages = stored.filter(({ id }) => !remove.includes(id) && !moveToEnd.includes(id))
   for (const message of upsert.filter(({ id }) => id)) {
-    const place = messages.findIndex(({ id }) => id === message.id)
-    if (place < 0) messages.push(message)
-    else messages[place] = preferredMemberRunMessage(messages[place]!, message)
+    const index = messages.findIndex(({ id }) => id === message.id)
+    if (index < 0) messages.push(message)
+    else messages[index] = preferredMemberRunMessage(messages[index]!, message)
   }
   return messages
 }

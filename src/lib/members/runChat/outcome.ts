@@ -61,10 +61,10 @@ export function memberRunFinalOutcome(end: RunEnd): MemberRunOutcome {
     : exitOutcome(end)
 }
 
-const withCredits = (told: MemberRunOutcome, because?: string): MemberRunOutcome =>
+const withCredits = (result: MemberRunOutcome, because?: string): MemberRunOutcome =>
   because
-    ? { ...told, onCreditsBecause: because, text: `${told.text} ${because}. This ran on Nuvro credits.` }
-    : told
+    ? { ...result, onCreditsBecause: because, text: `${result.text} ${because}. This ran on Nuvro credits.` }
+    : result
 
 const outcome = (
   status: MemberRunOutcome['status'],

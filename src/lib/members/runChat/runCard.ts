@@ -105,5 +105,5 @@ export function settleOrphanMemberRunCards(
 
 function stepCalls({ steps, statusLabel }: MemberRunState, final: boolean): ToolCall[] {
   if (steps.length === 0 && !final) return [{ id: STATUS_CALL, label: statusLabel, done: false }]
-  return steps.map((label, place) => ({ id: `member-run-step-${place}`, label, done: final || place > 0 }))
+  return steps.map((label, index) => ({ id: `member-run-step-${index}`, label, done: final || index > 0 }))
 }

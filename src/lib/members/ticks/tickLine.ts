@@ -53,7 +53,9 @@ function blockerOf(receipt: Fields, work: Fields): Blocker | null {
   const { status, label } = endingOf(receipt)
   const ask = firstText(receipt, ASK_FIELDS).trim()
   const needsPerson = status === 'waiting' || ask !== ''
-  const wentWrong = [status, endingOf(work).status].some(told => told === 'failed' || told === 'stopped')
+  const wentWrong = [status, endingOf(work).status].some(
+    ending => ending === 'failed' || ending === 'stopped',
+  )
   if (!needsPerson && !wentWrong) return null
 
   const reasons = [

@@ -10,7 +10,7 @@ export function memberWorkCardBlocks(card: Card, displayName = ''): AppBlock[] {
   if (!card) return []
   const { slug, status, outcome, goal, toolCount, thinking, result } = card
   const name = oneLine(displayName || slug || '', 60) || 'Member'
-  const actions = listOf(card.tools).map((title, place) => ({ id: `tool-${place}`, title, accent: null }))
+  const actions = listOf(card.tools).map((title, index) => ({ id: `tool-${index}`, title, accent: null }))
 
   const blocks: AppBlock[] = [
     { type: 'heading', level: 2, text: `${name}: ${outcome?.label || memberWorkCardStatusLabel(status)}` },

@@ -8,7 +8,7 @@ export function endedCardFields(card: MemberWorkCard | undefined, statusLabel = 
   const steps = [card?.goal && `Goal ${card.goal}`, ...tools].filter(Boolean)
   return {
     text: oneLine(text, 200),
-    toolCalls: steps.map((label, place) => ({ id: `member-step-${place}`, label: label!, done: true })),
+    toolCalls: steps.map((label, index) => ({ id: `member-step-${index}`, label: label!, done: true })),
     pending: false,
     statusLabel,
     meta: { kind: 'member_stream', final: true, memberWorkCard: card },

@@ -78,14 +78,14 @@ const copyOf = ({ outcome: _ending, ...card }: MemberWorkCard): MemberWorkCard =
 })
 
 function ended(card: MemberWorkCard, { type, ok, result, error }: MemberWorkCardEvent): MemberWorkCard {
-  const told = oneLine(textOf(result) || textOf(error), 200)
+  const text = oneLine(textOf(result) || textOf(error), 200)
   if (type === 'error' || ok === false || error)
-    return { ...card, status: 'failed', result: told || 'The run ended with an error.' }
+    return { ...card, status: 'failed', result: text || 'The run ended with an error.' }
   const hasNews = card.tools.length > 0 || card.goal
   return {
     ...card,
     status: 'done',
-    result: told || (hasNews ? 'Finished.' : 'Finished. Nothing new to show.'),
+    result: text || (hasNews ? 'Finished.' : 'Finished. Nothing new to show.'),
   }
 }
 

@@ -32,7 +32,7 @@ export function readCommandLine(args: string[]) {
   const value = (name: string): string | undefined => (has(name) && args[args.indexOf(name) + 1]) || undefined
   const isOption = (word = '') => word.startsWith('--')
   const takesValue = (word = '') => isOption(word) && !word.includes('=')
-  const bareWord = args.find((word, place) => !isOption(word) && !takesValue(args[place - 1]))
+  const bareWord = args.find((word, index) => !isOption(word) && !takesValue(args[index - 1]))
   return { has, value, member: value('--member') || bareWord || DEFAULT_MEMBER }
 }
 
