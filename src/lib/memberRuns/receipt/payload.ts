@@ -26,7 +26,7 @@ export interface OperatePayload {
   ok: boolean
   status: OperateStatus
   reason: string
-  /** What the two come to. */
+  /** The two as one code. */
   ending: TickEnding
   receipt_path: string
   started_at: string

@@ -27,7 +27,7 @@ export function engineWorked(receipt: unknown): boolean {
   return useful_change === true || (isRecord(agent) && !rejectedMemberModel(receipt))
 }
 
-/** Its engine has used up what it was allowed to cost. This is the run's error, and begins the receipt's reason. */
+/** The error of a run whose engine has used up its budget. The receipt's reason begins with it. */
 export const budgetStop = (usd = ''): string => `stopped at its budget of $${usd}`
 
 export const isBudgetStop = (reason: unknown): boolean => textOf(reason).startsWith(budgetStop())

@@ -40,7 +40,7 @@ export interface Reservation {
   reservedMicros: number
   /** False when nothing limits the run: then the amount is only a first guess. */
   isLimited: boolean
-  /** What an hour of an engine counts that doesn't tell its cost. */
+  /** What an hour counts for an engine that tells no cost. */
   hourUsd: number
   date: string
   alreadyHeld?: true

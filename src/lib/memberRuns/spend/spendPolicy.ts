@@ -18,7 +18,7 @@ const FIX = 'Raise it in Manage teammate.'
 export interface SpendPolicy {
   capMicros: number
   capIsDefault: boolean
-  /** What an hour of an engine counts that doesn't tell its cost. No run starts with less than that left. */
+  /** What an hour counts for an engine that tells no cost. No run starts with less than that left. */
   reservationMicros: number
   missingMember: boolean
 }

@@ -1,4 +1,4 @@
-/** What the texts about a member's work do to words that others wrote. */
+/** Fits words that others wrote into the texts about a member's work. */
 
 export const withoutEndMarks = (text: string): string => text.replace(/[.!?]+$/, '')
 

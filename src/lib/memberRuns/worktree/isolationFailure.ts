@@ -33,7 +33,7 @@ const BY_CODE: Record<IsolationFailureCode, string> = {
   operator_policy_sync_failed: 'The spending rules could not be copied into this teammate’s checkout',
 }
 
-/** What the person can do, where the answer isn't in the words themselves. */
+/** What the person can do, where the reason itself doesn't say it. */
 const WAYS_OUT: Partial<Record<IsolationFailureCode, string>> = {
   not_a_git_repo: 'Ask in a chat here to make it one and to commit what there is.',
   no_base_ref: 'Ask in a chat here to commit what there is.',

@@ -52,5 +52,5 @@ export async function gitFolderOf(worktreePath: string): Promise<string | undefi
 
 const branchName = (ref = '') => /^refs\/heads\/(.+)$/.exec(ref)?.[1] ?? null
 
-/** What can't be read names nothing. */
+/** Empty when it can't be read. */
 const textIn = async (path: string) => (await readTextOrEmpty(path)).trim()

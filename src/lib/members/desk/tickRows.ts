@@ -35,7 +35,7 @@ export function createTickRows({
   ): Promise<boolean> {
     const receipt = memberLatestReceiptForDeskThread(incoming)
     const time = memberLoopReceiptTimestamp(receipt)
-    // Such a run has its card.
+    // This run has a card.
     if (receipt.keep_working === true && alwaysOn.isMemberAlwaysOnArmed(root, slug)) return false
     const fingerprint = memberTickChatMessage(receipt) && memberTickReceiptFingerprint(receipt)
     if (!fingerprint) return false

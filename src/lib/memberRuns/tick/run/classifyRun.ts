@@ -51,7 +51,7 @@ export function classifyRun({ run, isOperatorStop, isLiveProof, before, after }:
     modelBlock,
     failureClass,
     retainedWork,
-    /** What says nothing of the work itself never counts against its target. */
+    /** Only an end that says something of the work counts for its target. */
     countsForTarget: !isStopped && !modelBlock && !failureClass && status !== 'live_proof',
   }
 }

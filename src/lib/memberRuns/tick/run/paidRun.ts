@@ -8,7 +8,7 @@ import { accountingHold, type BudgetHold } from '../../spend/spendPolicy'
 import type { Agent } from '../command/brain'
 import type { Tick } from '../tick'
 
-/** These end by themselves when the money is used up. The others get as many hours as it is good for. */
+/** These engines end when the money is used up. The others get as many hours as it buys. */
 const KEEPS_TO_BUDGET: Agent[] = ['claude']
 const HOUR_SECONDS = 3600
 
