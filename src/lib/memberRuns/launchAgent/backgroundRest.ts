@@ -21,7 +21,7 @@ import { memberInputFingerprint } from '../batch/inputFingerprint'
 import { tickOfReceipt } from '../receipt/tickReceipt'
 
 /** After as many failures, the rest doesn't grow any more. */
-const MOST_READ = 8
+const MOST_READ = 10
 
 type Row = Pick<ProjectMemberAlwaysOnState, 'keepWorking' | 'intervalMinutes'>
 
