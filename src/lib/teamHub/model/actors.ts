@@ -70,7 +70,7 @@ export function createActorRegistry(input: TeamHubInput) {
   }
 }
 
-export function memberTraits(member: TeamHubMemberTraits): TeamHubMemberTraits {
+export function memberTraits(member: TeamHubMemberTraits) {
   const {
     source,
     engine,
@@ -82,7 +82,8 @@ export function memberTraits(member: TeamHubMemberTraits): TeamHubMemberTraits {
     canApprove,
     alwaysOn = null,
   } = member
-  return { source, engine, currentGoal, mission, canRead, canPlan, canExecute, canApprove, alwaysOn }
+  const traits = { source, engine, currentGoal, mission, canRead, canPlan, canExecute, canApprove, alwaysOn }
+  return traits satisfies Record<keyof TeamHubMemberTraits, unknown>
 }
 
 /** The slug in a member's or a feature's id; empty for a project. */
