@@ -23,3 +23,8 @@ const DETAIL_LENGTH = 500
 
 /** An engine's own words, cut to what the log keeps of them. */
 export const errorDetailOf = (error: unknown): string => messageOf(error).slice(0, DETAIL_LENGTH)
+
+const SIGNED_OUT =
+  /failed to authenticate|api error:\s*401|invalid authentication|authentication[_ ](?:failed|required)|invalid api key|not logged in|run claude auth login/i
+
+export const tellsOfMissingSignIn = (said: string): boolean => SIGNED_OUT.test(said)

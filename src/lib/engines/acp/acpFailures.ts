@@ -1,6 +1,6 @@
 /** The line that a person reads when an agent's turn has failed. */
 import { messageOf } from '../../base/errors'
-import { tellsOfMissingSignIn } from '../claude/claudeFailures'
+import { tellsOfMissingSignIn } from '../localEngineError'
 
 const DID_NOT_START =
   /initiali[sz]e timed out|ENOENT|not found|spawn|exited before|not logged in|log ?in|sign ?in|credential|unauthori[sz]ed|authentication/i

@@ -2,12 +2,7 @@
 import type { ResultEvent, TarquenEvent } from '../../../types'
 import { isRecord } from '../../base/json/json'
 import type { TurnEnd } from '../../chat/turnOutcome'
-import { errorDetailOf, formatLocalEngineError } from '../localEngineError'
-
-const SIGNED_OUT =
-  /failed to authenticate|api error:\s*401|invalid authentication|authentication[_ ](?:failed|required)|invalid api key|not logged in|run claude auth login/i
-
-export const tellsOfMissingSignIn = (said: string): boolean => SIGNED_OUT.test(said)
+import { errorDetailOf, formatLocalEngineError, tellsOfMissingSignIn } from '../localEngineError'
 
 /** An answer may well speak of errors, so only its beginning counts. */
 const BEGINS_AS_ERROR =
