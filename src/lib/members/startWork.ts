@@ -3,7 +3,8 @@
  * `loops/activeRuns.ts` and prepares the process; whether it may begin is decided here. However it ends, the member is
  * free again. The team's loop and the feed choose their members themselves, so their gates lie with them.
  */
-import { answerOrRefuse, type Refusal, refuse } from '../base/answers'
+import { type Refusal, refuse } from '../base/answers'
+import { codeOf, messageOf } from '../base/errors'
 import { countStart } from '../memberRuns/spend/countedStart'
 import { type FolderTrust, TEAM_NOT_TRUSTED } from '../security/folderTrust/folderTrust'
 import type { Page } from '../security/pages'
@@ -85,7 +86,8 @@ export function createStartWork({ isLocked, folderTrust }: StartWorkNeeds) {
       if (!trust && page) await folderTrust.askBeforeWork(root, page)
       if (trust && !isDry) {
         if (!(await folderTrust[trust](root, page ?? undefined))) return refuse(TEAM_NOT_TRUSTED)
-        const paid = slug ? await answerOrRefuse(() => countStart(root, slug)) : undefined
+        const held = (error: unknown) => refuse(messageOf(error), codeOf(error))
+        const paid = slug ? await countStart(root, slug).catch(held) : undefined
         if (paid && 'ok' in paid) return paid
         settle = paid
       }

@@ -15,6 +15,9 @@ const WAITING_ON: Record<string, SavedJob['waitingOn']> = {
   busy: 'owner_busy',
   inactive: 'owner_inactive',
   capture_stopped: 'capture_stopped',
+  // The job begins on the next day, or when the person raises the limit.
+  budget_exceeded: 'owner_inactive',
+  accounting_locked: 'owner_busy',
 }
 
 export interface PassNeeds {

@@ -69,15 +69,27 @@ test('heard work becomes a task, one run of its owner, and after a restart a job
   expect(restarted.saved()).toMatchObject([{ status: 'done', proof, actualCredits: 2 }])
 })
 
-test.each([
-  ['who may spend nothing', 0, true, 'Spending is off for this teammate. Raise it in Manage teammate.'],
-  ['whose folder the person doesn’t trust', 5, false, TEAM_NOT_TRUSTED],
-])('a teammate %s starts on nothing that was heard', async (_, dailyCapUsd, isTrusted, error) => {
-  const { jobs, start, commands, untilSaved, write } = ambientJobsAtWork({ isTrusted })
-  write({ '.nuvro/state/member-loops.json': JSON.stringify({ members: { designer: { dailyCapUsd } } }) })
+test('heard work waits while its teammate may spend nothing', async () => {
+  const { jobs, start, untilSaved, write } = ambientJobsAtWork()
+  const limit = (dailyCapUsd: number) =>
+    write({ '.nuvro/state/member-loops.json': JSON.stringify({ members: { designer: { dailyCapUsd } } }) })
+  limit(0)
   await start()
   jobs.queueDeepJobs([{ title: 'Fix the css of the login page' }])
-  await untilSaved(saved => expect(saved).toMatchObject([{ status: 'failed', owner: 'designer', error }]))
+  const error = 'Spending is off for this teammate. Raise it in Manage teammate.'
+  await untilSaved(saved => expect(saved).toMatchObject([{ status: 'queued', owner: 'designer', error }]))
+  limit(5)
+  await jobs.refreshJobs()
+  await untilSaved(saved => expect(saved).toMatchObject([{ status: 'review', error: null }]))
+})
+
+test('a teammate whose folder the person doesn’t trust starts on nothing that was heard', async () => {
+  const { jobs, start, commands, untilSaved } = ambientJobsAtWork({ isTrusted: false })
+  await start()
+  jobs.queueDeepJobs([{ title: 'Fix the css of the login page' }])
+  await untilSaved(saved =>
+    expect(saved).toMatchObject([{ status: 'failed', owner: 'designer', error: TEAM_NOT_TRUSTED }]),
+  )
   expect(commands()).toEqual(['task new', 'task plan', 'task do'])
 })
 
