@@ -1,6 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { readSettings } from '../src/lib/application/settings'
+import { accountOwner } from '../src/lib/backend/accountOwner'
+import { LOOP_ENABLED_BY } from '../src/lib/memberRuns/tick/othersCredits'
 import { createLoopWork } from '../src/lib/teamHub/loop/control/loopWork'
 import type { Project } from '../src/types'
 import { fakeMac } from '../test/fakes/mac/fakeMac'
@@ -27,7 +30,8 @@ const refusal = (start: string) => ({
 })
 
 test('an agent that acts is installed, loaded and removed, and never without a confirmation', async () => {
-  const { agent, changes } = onMac()
+  const { agent, changes, home } = onMac()
+  writeTree(home, { '.nuvro/credentials.json': '{ "token": "t", "user_id": "ann" }' })
   expect(await agent('--install --execute')).toMatchObject(refusal('--execute'))
   expect(await agent()).toMatchObject({
     action: 'status',
@@ -40,7 +44,11 @@ test('an agent that acts is installed, loaded and removed, and never without a c
   const { plistPath, label } = await agent(
     '--install --execute --confirm-autonomy-policy --interval-minutes 5 --limit 2',
   )
-  expect(readFileSync(plistPath!, 'utf8')).toContain('R&amp;D garden</string>\n    <string>--once</string>')
+  const plist = readFileSync(plistPath!, 'utf8')
+  expect(plist).toContain('R&amp;D garden</string>\n    <string>--once</string>')
+  // The next person to sign in doesn't pay for it.
+  const ann = accountOwner({ ...readSettings({}), authToken: 't', userId: 'ann' })
+  expect(plist).toContain(`<key>${LOOP_ENABLED_BY}</key>\n    <string>${ann}</string>`)
   expect(await agent()).toMatchObject({ installed: true, execute: true, intervalMinutes: 5, limit: 2 })
   expect(await agent('--load')).toMatchObject(refusal('--load'))
 

@@ -9,6 +9,7 @@ import { resolve } from 'node:path'
 import { environmentForJobs, readSettings } from '../src/lib/application/settings'
 import { createLaunchctl } from '../src/lib/base/process/launchAgent'
 import { backendEnvironment } from '../src/lib/companyShape/steps/frame/settings'
+import { LOOP_ENABLED_BY, whoIsIn } from '../src/lib/memberRuns/tick/othersCredits'
 import {
   AGENT_STEPS,
   type AgentRequest,
@@ -32,9 +33,11 @@ runScript({ strict: false }, async ({ args, machine, appPath }) => {
   try {
     requireAutonomyConfirmation(given)
     requireCleanupConfirmation(given)
-    const result = await manageLaunchAgent(requestOf(given), {
+    const request = requestOf(given)
+    const person = await whoIsIn({ env, home: request.home })
+    const result = await manageLaunchAgent(request, {
       appPath: resolve(appPath),
-      environment: environmentForJobs(env),
+      environment: { ...environmentForJobs(env), ...(person && { [LOOP_ENABLED_BY]: person }) },
       scriptWords: createScriptHost(appPath, env).scriptWords,
       maintenanceEnv: backendEnvironment(env),
       launchctl: createLaunchctl(env.TEAM_HUB_LAUNCHCTL_BIN || machine.program('launchctl')),

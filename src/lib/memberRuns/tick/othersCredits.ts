@@ -27,7 +27,7 @@ async function keptWorkingBy({ root, member }: Tick): Promise<string | null> {
 }
 
 /** Empty for a token from outside, which doesn't tell whose it is. */
-async function whoIsIn({ env, home }: Tick): Promise<string> {
+export async function whoIsIn({ env, home }: Pick<Tick, 'env' | 'home'>): Promise<string> {
   const saved = await createCredentialsFile({ home, ...createFileQueue() }).read()
   if (saved.state !== 'read' || env.TARQUEN_AUTH_TOKEN) return ''
   const { token: authToken, userId } = saved.credentials
