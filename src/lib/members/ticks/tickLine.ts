@@ -26,6 +26,8 @@ export interface ToldTicks {
 interface Blocker {
   reason: string
   needsPerson: boolean
+  /** By the person, or with the application. `reason` is a code then. */
+  wasStopped: boolean
 }
 
 const CONTENT_FREE = [
@@ -50,7 +52,7 @@ export function isContentFreeTickLine(text: string): boolean {
 
 function blockerOf(receipt: Fields, work: Fields): Blocker | null {
   const agent = recordOf(receipt.agent)
-  const { status, label } = endingOf(receipt)
+  const { code, status, label } = endingOf(receipt)
   const ask = firstText(receipt, ASK_FIELDS).trim()
   const needsPerson = status === 'waiting' || ask !== ''
   const wentWrong = [status, endingOf(work).status].some(
@@ -64,7 +66,8 @@ function blockerOf(receipt: Fields, work: Fields): Blocker | null {
     ...[work.reason, work.error, receipt.error, agent.error],
     ...[receipt, work].map(record => firstText(record, ['status', 'state'])),
   ]
-  return { needsPerson, reason: reasons.map(plainReason).find(Boolean) ?? 'The tick could not finish' }
+  const reason = reasons.map(plainReason).find(Boolean) ?? 'The tick could not finish'
+  return { reason, needsPerson, wasStopped: code === 'stopped' }
 }
 
 /** Keeps `_` and `-` in folders' names. */
@@ -73,7 +76,10 @@ const plainReason = (reason: unknown) =>
     withoutEndMarks(compactPlainText(textOf(reason).replace(/[_-]+(?!\S*\/)/g, ' '), 220)).trim(),
   )
 
-function blockedLine({ reason, needsPerson }: Blocker, told: ToldTicks): MemberTickChatLine | null {
+function blockedLine(
+  { reason, needsPerson, wasStopped }: Blocker,
+  told: ToldTicks,
+): MemberTickChatLine | null {
   const { previousBlockedReason, recentTicks = [] } = told
   const knownReasons = [previousBlockedReason, ...recentTicks.map(tick => tick.blockedReason)]
   if (knownReasons.some(known => known && repeatKey(known) === repeatKey(reason))) return null
@@ -86,7 +92,8 @@ function blockedLine({ reason, needsPerson }: Blocker, told: ToldTicks): MemberT
     }
   // A crash or a limit asks nothing of the person: one such line is enough until they write again.
   if (recentTicks.some(tick => tick.statusLabel === 'Stopped')) return null
-  return { outcome: 'stopped', statusLabel: 'Stopped', blockedReason: reason, text: `Stopped: ${reason}.` }
+  const text = wasStopped ? 'Stopped before finishing.' : `Stopped: ${reason}.`
+  return { outcome: 'stopped', statusLabel: 'Stopped', blockedReason: reason, text }
 }
 
 function workedLine(receipt: Fields, work: Fields, told: ToldTicks): MemberTickChatLine | null {

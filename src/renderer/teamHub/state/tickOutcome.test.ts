@@ -62,7 +62,7 @@ no_money | Nothing changed | – | Ada did not start, because its daily spend li
 money_unknown | Nothing changed | – | Ada did not start, because its spending could not be checked. | –
 engine_at_limit | Nothing changed | – | Ada did not start, because its engine is at a usage limit. | –
 engine_unreachable | Nothing changed | – | Ada did not start, because its engine could not be reached. | –
-stopped | Stopped | stopped | Stopped before finishing. | Stopped: Stopped early after 5s.
+stopped | Stopped | stopped | Stopped before finishing. | Stopped before finishing.
 out_of_time | Ran out of time | progress | Ran out of time before finishing. The next run picks up from here. | Stopped: Ran out of time.
 out_of_money | Spend limit reached | progress | Used up what was left for today. The next run picks up from here. | Stopped: Spend limit reached.
 rate_limited | Out of usage | – | Claude is out of usage. Nothing changed. It can try again after the limit resets. | Stopped: Out of usage.
