@@ -1,4 +1,4 @@
-import { type Fields, firstText } from '../../base/json/fields'
+import { type Fields, firstText, recordOf, textOf } from '../../base/json/fields'
 import { collapseSpaces } from '../../base/text/plainText'
 
 /** Why a member waits, in words for the person. What members say of it is often written for engineers. */
@@ -67,3 +67,10 @@ export const receiptAsk = (receipt: Fields): string => firstText(receipt, ['ask'
 
 export const receiptWaitReason = (receipt: Fields): PlainWaitReason | undefined =>
   plainWaitReason(receiptAsk(receipt)) ?? plainWaitReason(receipt.reason)
+
+/** What the wake of a tick waits on. Empty where it doesn't say, or where an engine was started all the same. */
+export function waitsOn({ agent, wake }: Fields): string {
+  const { decision, reason, resolved } = recordOf(wake)
+  const code = decision === 'wait' && !agent ? textOf(recordOf(resolved).reason || reason) : ''
+  return code === 'open_experiment_proposed' ? 'experiment review' : code.replaceAll('_', ' ').trim()
+}

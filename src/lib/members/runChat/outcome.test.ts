@@ -154,8 +154,10 @@ test.each([
   ['deferred', 'codex_transport_outage', 'its engine could not be reached'],
   ['budget_hold', 'budget_exceeded', 'its daily spend limit is reached'],
   ['budget_hold', 'accounting_corrupt', 'its spending could not be checked'],
-])('a run that started no engine names the cause: %s, %s', (status, reason, cause) => {
-  expect(ended({ receipt: { ok: true, status, reason, selected_target: 'the pump' } })).toMatchObject({
+  ['waiting', 'wake_said_wait', 'there was nothing ready to work on'],
+  ['waiting', 'wake_said_wait', 'it is paused on a full tank', { decision: 'wait', reason: 'a_full_tank' }],
+])('a run that started no engine names the cause: %s, %s', (status, reason, cause, wake?: object) => {
+  expect(ended({ receipt: { ok: true, status, reason, wake, selected_target: 'the pump' } })).toMatchObject({
     text: `${NOTHING} ${cause}.`,
     heldBecause: cause,
   })

@@ -7,7 +7,7 @@ import { plainStartFailure } from '../../chat/startFailure'
 import { endingOf, type TickEnding } from '../../memberRuns/receipt/tickEnding'
 import { safeWorkPhrase } from '../../memberRuns/story/safeWorkPhrase'
 import { joinSentences, withoutEndMarks, withoutTaskReference } from '../../memberRuns/story/sentences'
-import { plainWaitClause, receiptAsk, receiptWaitReason } from '../../memberRuns/story/waitReason'
+import { plainWaitClause, receiptAsk, receiptWaitReason, waitsOn } from '../../memberRuns/story/waitReason'
 import { howToIsolate, whyNotIsolated } from '../../memberRuns/worktree/isolationFailure'
 import { engineLabel, modelSelectionOutcome, rejectedMemberModel } from '../brain/engineHolds'
 import { MEMBER_RUN_OUTCOME_LABELS } from '../workCard/labels'
@@ -109,13 +109,20 @@ function receiptOutcome(receipt: Fields, errorLine?: string): MemberRunOutcome {
   if (code === 'model_refused') return modelSelectionOutcome(rejectedMemberModel(receipt)!)
   if (status === 'waiting') return waiting(receipt)
   // What the tick says itself knows more than its code: of a broken file, or of what the wake waits for.
-  const said = textOf(receipt.blocked_reason) || (code === 'waits' ? textOf(receipt.reason) : '')
+  const said = textOf(receipt.blocked_reason) || (code === 'waits' ? whyItWaits(receipt) : '')
   const heldBecause = held && (plainReason(said) || held)
   const text =
     TEXTS[code]?.(receipt) ??
     (heldBecause && nothingChanged(heldBecause)) ??
     (status === 'failed' ? failed(receipt, errorLine) : unchanged(receipt))
   return outcome(status, text, { ...(label && { statusLabel: label }), heldBecause })
+}
+
+function whyItWaits(receipt: Fields): string {
+  const reason = textOf(receipt.reason)
+  if (reason !== 'wake_said_wait') return reason
+  const cause = waitsOn(receipt)
+  return cause && `it is paused on ${cause}`
 }
 
 function waiting(receipt: Fields): MemberRunOutcome {

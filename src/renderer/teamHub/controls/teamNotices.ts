@@ -2,9 +2,10 @@
 
 import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
 import { pluralize } from '../../../lib/base/text/pluralize'
+import { waitsOn } from '../../../lib/memberRuns/story/waitReason'
 import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { MemberOperateResult } from '../../../types'
-import { waitsOn, whyNotStarted } from '../state/tickOutcome'
+import { whyNotStarted } from '../state/tickOutcome'
 import type { TeamAction } from './reducers'
 
 export const NOBODY_TO = {

@@ -1,17 +1,11 @@
 /** What the answer to one tick means. */
-import { firstText, listOf, recordOf, textOf } from '../../../lib/base/json/fields'
+import { firstText, listOf } from '../../../lib/base/json/fields'
+import { waitsOn } from '../../../lib/memberRuns/story/waitReason'
 import { memberRunFinalOutcome } from '../../../lib/members/runChat/outcome'
 import type { MemberOperateResult } from '../../../types'
 import { toolErrorText } from '../../ui/plainErrorText'
 
 const outcomeOf = (answer: MemberOperateResult) => memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
-
-/** What its wake waits on. Empty where an engine was started all the same. */
-export function waitsOn({ agent, wake, reason }: MemberOperateResult): string {
-  const { decision, reason: cause, resolved } = recordOf(wake)
-  const code = decision === 'wait' && !agent ? textOf(recordOf(resolved).reason || cause || reason) : ''
-  return code === 'open_experiment_proposed' ? 'experiment review' : code.replaceAll('_', ' ').trim()
-}
 
 /** Why it ended before an engine was started. */
 export function whyNotStarted(answer: MemberOperateResult): string | undefined {
