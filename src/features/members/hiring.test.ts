@@ -43,13 +43,14 @@ test('a hired teammate is a folder of files that the roster and the tool both re
 test.each([
   ['?!', {}, 'invalid member slug'],
   ['Ada', { slug: '_!' }, 'invalid member slug'],
-  ['Nuvro', {}, 'Nuvro itself uses this name. Choose another one'],
-  ['Home Player', {}, 'Nuvro itself uses this name. Choose another one'],
+  ['Nuvro', {}, 'member Nuvro already exists'],
+  ['Olni', {}, 'member Olni already exists'],
+  ['Home Player', {}, 'member Home Player already exists'],
   [' ', { slug: 'ada' }, 'name is required'],
   ['Ada', { proof: '', stopRule: '' }, 'proof standard is required'],
 ])('hiring %j with %j is refused, and nothing is written', async (name, more, error) => {
   const { hire, team } = membersAtWork()
-  expect(await hire(name, more)).toEqual({ ok: false, error })
+  expect(await hire(name, more)).toMatchObject({ ok: false, error })
   expect(existsSync(team())).toBe(false)
 })
 

@@ -9,7 +9,7 @@ import { sha256 } from '../../base/sha256'
 import { dailyLogFile } from '../../docs/projectNotes/dailyLog'
 import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { inFileQueue, writeFileAtomic } from '../../projects/ownFiles'
-import { FRONT_DOOR_SLUG, HOME_PLAYER_SLUG, normalizeMemberSlug } from '../identity'
+import { normalizeMemberSlug } from '../identity'
 import { listArchivedMembers } from '../lifecycle/archiveEntries'
 import { isNameTaken } from '../lifecycle/isNameTaken'
 import { memberFolder, memberProfilePath } from '../memberFiles'
@@ -107,8 +107,6 @@ export function createHiring({
       const texts = compactContract(wanted)
       const slug = newSlug(wanted.slug || texts.name)
       if (!slug) return refuse('invalid member slug')
-      if (slug === FRONT_DOOR_SLUG || slug === HOME_PLAYER_SLUG)
-        return refuse('Nuvro itself uses this name. Choose another one')
       const missing = REQUIRED.find(([field]) => !texts[field])
       if (missing) return refuse(missing[1])
 
@@ -117,7 +115,7 @@ export function createHiring({
           return refuse('Restore the archived teammate first, or choose a different identity')
         if (await pathExistsAsync(memberProfilePath(root, slug)))
           return refuse(`member ${slug} already exists`, 'already_exists')
-        if (await isNameTaken(root, texts.name, slug))
+        if (await isNameTaken(root, [slug, texts.name]))
           return refuse(`member ${texts.name} already exists`, 'already_exists')
         const capabilities = await knownCapabilities(root, wanted)
         const contract = { ...texts, ...capabilities, setup: wanted.setup === true }

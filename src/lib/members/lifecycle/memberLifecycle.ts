@@ -161,7 +161,7 @@ export function createMemberLifecycle({
       if (!isPossibleName(name)) throw new Error('Choose a name between 1 and 80 characters')
       if (slug === HOME_PLAYER_SLUG || slug === FRONT_DOOR_SLUG)
         throw new Error('This teammate has a fixed name')
-      if (await isNameTaken(root, name, slug)) throw new Error('A teammate with this name exists already')
+      if (await isNameTaken(root, [name], slug)) throw new Error('A teammate with this name exists already')
       await whileLocked(root, slug, () => writeName(root, slug, name), 'Teammate is being updated')
       return { ok: true, slug, name }
     },
