@@ -13,7 +13,7 @@ import { createInterface } from 'node:readline'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
- * @typedef {{ order: 'keep' | 'end' | 'release', leader?: number, mark: string, graceMs: number }} KeeperOrder
+ * @typedef {{ order: 'keep' | 'end' | 'release', leader?: number, mark: string, graceMs: number, isUntied?: boolean }} KeeperOrder
  * @typedef {{ mark: string, known: Set<number>, ending?: Promise<void> }} Family `known` holds processes and groups.
  * @typedef {{ pid: number, parent: number, group: number, command: string }} Running
  */
@@ -40,12 +40,12 @@ process.stdout.on('error', () => {})
 void keepLooking()
 
 for await (const line of createInterface({ input: process.stdin })) {
-  const { order, leader, mark, graceMs } = /** @type {KeeperOrder} */ (JSON.parse(line))
+  const { order, leader, mark, graceMs, isUntied } = /** @type {KeeperOrder} */ (JSON.parse(line))
   const family = families.get(mark) ?? { mark, known: new Set() }
   // A mark's first order has no leader yet.
   if (leader && (order === 'keep' || !families.has(mark))) family.known.add(leader)
   families.set(mark, family)
-  if (order === 'end') family.ending ??= end(family, graceMs)
+  if (order === 'end') family.ending ??= end(family, graceMs, isUntied)
   if (order === 'release') families.delete(mark)
 }
 giveUpAt = Date.now() + GRACE_WITHOUT_US_MS
@@ -61,11 +61,13 @@ async function keepLooking() {
 }
 
 /**
- * Asks first, then kills, and tells the mark when it is done.
+ * Asks first, then kills, and tells the mark when it is done. A family that isn't tied to the main process keeps its grace
+ * also after that has gone.
  * @param {Family} family
  * @param {number} graceMs
+ * @param {boolean} [isUntied]
  */
-async function end(family, graceMs) {
+async function end(family, graceMs, isUntied) {
   async function look() {
     const all = await runningProcesses({ withEnvironment: true })
     // Without a list of processes, their groups are asked.
@@ -75,7 +77,7 @@ async function end(family, graceMs) {
   let members = await look()
   for (const pid of members) signal(pid, 'SIGTERM')
   const forceAt = Date.now() + graceMs
-  while (members.length > 0 && Date.now() < Math.min(forceAt, giveUpAt)) {
+  while (members.length > 0 && Date.now() < (isUntied ? forceAt : Math.min(forceAt, giveUpAt))) {
     await pause(LOOK_AGAIN_MS)
     members = await look()
   }

@@ -85,21 +85,25 @@ test('a desktop application that a child has opened stays for the person', async
   expect(running([opened.pid!])).toEqual([opened.pid])
 })
 
-test.each([
-  ['is killed', false],
-  ['is killed after its first keeper was', true],
-])('nothing outlives a process that %s', async (_, killsKeeper) => {
+/** A process of its own that runs these lines. */
+async function startMain(lines: string) {
   const folder = temporaryFolder()
-  const contents = `
-    import { spawnTied, tie } from './tiedChild'
-    spawnTied(process.execPath, ['-e', ${JSON.stringify(parentOf({ detached: true }))}], { stdio: 'inherit' })`
+  const contents = `import { endUntied, spawnTied } from './tiedChild'\n${lines}`
   const resolveDir = fileURLToPath(new URL('.', import.meta.url))
   const outfile = join(folder, 'main.mjs')
   await build({ stdin: { contents, resolveDir }, outfile, bundle: true, format: 'esm', platform: 'node' })
   copyFileSync(join(resolveDir, 'keeper.js'), join(folder, 'keeper.js'))
   writeFileSync(join(folder, 'package.json'), '{ "type": "module" }')
+  return { folder, main: spawn(process.execPath, [outfile]) }
+}
 
-  const main = spawn(process.execPath, [outfile])
+test.each([
+  ['is killed', false],
+  ['is killed after its first keeper was', true],
+])('nothing outlives a process that %s', async (_, killsKeeper) => {
+  const { folder, main } = await startMain(
+    `spawnTied(process.execPath, ['-e', ${JSON.stringify(parentOf({ detached: true }))}], { stdio: 'inherit' })`,
+  )
   const ids = await idsFrom(main.stdout)
   const keepers = () =>
     processes().flatMap(({ pid, command }) => (command.includes(join(folder, 'keeper.js')) ? [pid] : []))
@@ -110,6 +114,16 @@ test.each([
   }
   main.kill('SIGKILL')
   await expect.poll(() => [...running(ids), ...keepers()], PATIENCE).toEqual([])
+})
+
+test('what isn’t tied may take its time to end, also when we have gone', async () => {
+  const slow =
+    "process.on('SIGTERM', () => setTimeout(process.exit, 1500, 7)); console.log(process.pid); setInterval(() => {}, 1000)"
+  const program = spawn(process.execPath, ['-e', slow], { detached: true })
+  const [pid] = await idsFrom(program.stdout)
+  const { main } = await startMain(`void endUntied(${pid}, { graceMs: 30_000 }); process.exit()`)
+  await once(main, 'exit')
+  expect(await once(program, 'exit')).toEqual([7, null])
 })
 
 test('what a released child has started is left alone', async () => {

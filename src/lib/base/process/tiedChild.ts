@@ -63,7 +63,7 @@ export function tie<Child extends { readonly pid?: number }>(
     return { child, end: async () => {}, release() {} }
   }
 
-  const family: Family = { leader: child.pid, mark, graceMs }
+  const family: Family = { leader: child.pid, mark, graceMs, isUntied: false }
   families.set(mark, family)
   tellKeeper(family)
   return {
@@ -78,16 +78,16 @@ export function tie<Child extends { readonly pid?: number }>(
   }
 }
 
-/** As `end`, for a process that isn't tied: it may outlive us, and an earlier launch may have started it. */
+/** As `end`, for a process that isn't tied: an earlier launch may have started it, and its grace outlasts a quit. */
 export function endUntied(leader: number, { graceMs = 3000 }: TieOptions = {}): Promise<void> {
-  const family: Family = { leader, mark: newMark(), graceMs }
+  const family: Family = { leader, mark: newMark(), graceMs, isUntied: true }
   families.set(family.mark, family)
   return endFamily(family)
 }
 
-/** Before a quit: settles when every process that was told to end has gone. */
+/** Before a quit: settles when every tied process that was told to end has gone. */
 export async function tiedChildrenEnded(): Promise<void> {
-  await Promise.all([...families.values()].map(({ ended }) => ended))
+  await Promise.all([...families.values()].map(({ ended, isUntied }) => !isUntied && ended))
 }
 
 /** Starts the keeper unless it runs, and answers its id. After a kill of this process, it is the last to go. */
@@ -136,13 +136,13 @@ function startKeeper(): ChildProcess {
   return started
 }
 
-function tellKeeper({ leader, mark, graceMs, ended }: Family): void {
+function tellKeeper({ ended, settle: _, ...family }: Family): void {
   if (!keeper) {
     keeper = startKeeper()
     for (const family of families.values()) tellKeeper(family)
     return
   }
-  send({ order: ended ? 'end' : 'keep', leader, mark, graceMs })
+  send({ order: ended ? 'end' : 'keep', ...family })
   waitOnlyForEnds()
 }
 
