@@ -52,6 +52,8 @@ test('a person chats with the cloud engine, with the computer of a business, and
   await press('Stop')
   await turnsEnded(5)
   expect(app.telemetry('turn_receipt').at(-1)).toMatchObject({ status: 'interrupted', source: 'abort' })
+  await chat.getByText('[stopped by user]').waitFor()
+  expect(await chat.getByText('Stopped before it finished').count()).toBe(0)
   await takeScreenshots(page, 'cloud-engine-stopped')
 
   await list.getByText('Acme', { exact: true }).hover()
