@@ -14,6 +14,8 @@ const CLOCK = '(\\d{1,2})(?::(\\d{2}))?(?![:/]\\d)\\s*(am|pm)?\\b'
 const CLOCK_TIME = new RegExp(`(?<!\\d[:/])\\b${CLOCK}`, 'i')
 /** A certain time, beside which other numbers are none, as in "3 apples at 10am". Doesn't match the end of a range. */
 const SURE_TIME = new RegExp(`(?<!\\d:|\\d\\s*(?:[-–]|to)\\s*)\\b(?=\\d+(?::|\\s*[ap]m\\b))${CLOCK}`, 'i')
+/** In "3 March launch at 2", the 3 is no time. */
+const TIME_AFTER_AT = new RegExp(`(?<=(?:\\bat|(?<!\\S)@)\\s*)${CLOCK}`, 'i')
 const FILLERS = /\b(?:at|on|from|this|the)\b|(?<!\S)@(?!\S)/gi
 
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
@@ -59,6 +61,7 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
   const minute =
     take(NAMED_TIME, ([, noon]) => (noon ? 12 * 60 : 0)) ??
     take(SURE_TIME, match => minuteOf(match, isTonight)) ??
+    take(TIME_AFTER_AT, match => minuteOf(match, isTonight)) ??
     take(CLOCK_TIME, match => minuteOf(match, isTonight)) ??
     (isTonight ? 19 * 60 : daysAhead && !/\btoday\b/i.test(text) ? 9 * 60 : undefined)
 

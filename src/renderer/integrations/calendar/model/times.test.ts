@@ -25,6 +25,7 @@ test.each([
   ['call 13.1. noon', 'Call', '13T12:00', '13T13:00'],
   ['Sprint 1/2 review tomorrow at 3', 'Sprint 1/2 review', '10T15:00', '10T16:00'],
   ['Dentist tomorrow, 10 January at 9', 'Dentist', '10T09:00', '10T10:00'],
+  ['Prepare 3 March launch tomorrow at 2', 'Prepare 3 March launch', '10T14:00', '10T15:00'],
   ['Sprint 1/2 review friday at 3', 'Sprint 1/2 review', '16T15:00', '16T16:00'],
   ['Sprint review monday 1/12 at 3', 'Sprint review', '12T15:00', '12T16:00'],
 ])('quick add reads "%s"', (text, summary, start, end) => {
