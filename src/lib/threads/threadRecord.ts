@@ -1,11 +1,17 @@
 /** A chat as a file or a window hands it over, made into one that lists and screens can rely on. */
-import type { Message, MessagePart, Thread } from '../../types'
+import type { Message, MessagePart, Thread, ToolCall } from '../../types'
 import { type Fields, listOf, numberOf, textOf } from '../base/json/fields'
 import { type FieldTypes, soundFields } from '../base/json/soundFields'
 import { MODEL_FIELDS } from '../chat/engineModels'
 
 /** Other programs may write null for what is missing. One such text would keep the whole chat from being drawn. */
-const TOOL_CALL: FieldTypes = { id: 'text', label: 'text', plan: 'text', choices: [{ options: [{}] }] }
+const TOOL_CALL: FieldTypes = {
+  id: 'text',
+  label: 'text',
+  plan: 'text',
+  choices: [{ question: 'text', header: 'text', options: [{ label: 'text', description: 'text' }] }],
+  handoff: { caller: 'text', task: 'text', model: 'text', response: 'text' },
+}
 
 const MESSAGE: FieldTypes = {
   id: 'text',
@@ -13,11 +19,14 @@ const MESSAGE: FieldTypes = {
   text: 'text',
   thinking: 'text',
   statusLabel: 'text',
+  failure: 'text',
   parts: [{ text: 'text', tool: TOOL_CALL }],
   toolCalls: [TOOL_CALL],
-  attachments: [{ name: 'text', path: 'text' }],
+  attachments: [{ name: 'text', path: 'text', mimeType: 'text', error: 'text' }],
+  commandCard: { objective: 'text', hiddenPrompt: 'text' },
   helpers: [{}],
-  serverOptions: [{}],
+  serverOptions: [{ label: 'text' }],
+  serverOptionsPrompt: 'text',
 }
 
 const THREAD: FieldTypes = {
@@ -49,12 +58,17 @@ export function threadOf(record: object, place = { id: '', projectId: '' }): Thr
   }
 }
 
-/** Parts of which only the frame is left can't be drawn. */
+/** Parts and steps of which only the frame is left can't be drawn. */
 function withWholeParts(message: Message): Message {
-  const isWhole = (part: MessagePart) =>
-    (part.type !== 'tool' || part.tool?.label !== undefined) &&
-    (part.type !== 'text' || part.text !== undefined)
-  return message.parts?.every(isWhole) === false
-    ? { ...message, parts: message.parts.filter(isWhole) }
-    : message
+  const { parts = [], toolCalls = [] } = message
+  if (parts.every(isWholePart) && toolCalls.every(isWholeCall)) return message
+  return { ...message, parts: parts.filter(isWholePart), toolCalls: toolCalls.filter(isWholeCall) }
 }
+
+const isWholePart = (part: MessagePart): boolean =>
+  part.type === 'tool' ? isWholeCall(part.tool) : part.type !== 'text' || part.text !== undefined
+
+const isWholeCall = (call: Partial<ToolCall> = {}): boolean =>
+  call.label !== undefined &&
+  (call.choices ?? []).every(({ options }) => options) &&
+  (!call.handoff || Array.isArray(call.handoff.engines))

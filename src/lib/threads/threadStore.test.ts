@@ -101,10 +101,16 @@ test('a damaged step costs a reply only that step', async () => {
     { id: 'b', type: 'tool', tool: 7 },
     { id: 'c', type: 'text', text: null },
     { id: 'd', type: 'tool', tool: { label: null } },
+    { id: 'e', type: 'tool', tool: { label: 'Asked', choices: [{ question: 'Which bed?' }] } },
+    { id: 'f', type: 'tool', tool: { label: 'Asked Codex', handoff: {} } },
     null,
   ]
-  writeFileSync(join(dir, 't1.json'), JSON.stringify({ messages: [{ ...said('Hello'), parts }] }))
-  expect((await readThreadAsync('p1', 't1'))?.messages[0]?.parts).toEqual(parts.slice(0, 1))
+  const toolCalls = parts.map(part => part?.tool)
+  const reply = { ...said('Hello'), parts, toolCalls, failure: 7 }
+  writeFileSync(join(dir, 't1.json'), JSON.stringify({ messages: [reply] }))
+  expect((await readThreadAsync('p1', 't1'))?.messages).toEqual([
+    { ...said('Hello'), parts: parts.slice(0, 1), toolCalls: [] },
+  ])
 })
 
 test('a save that finds no place for its chat fails', async () => {
