@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeBridge } from '../../../test/support/fakeIpc'
@@ -51,6 +51,16 @@ test('an entry that leads elsewhere, or can’t be written, is refused', async (
     })
   write('team/ada/logs', 'a file')
   expect(await tarquen.appendProjectNuvroLog(turn)).toMatchObject({ ok: false })
+})
+
+test('a chat that is still open with an archived member makes them no new folder', async () => {
+  const { projectPath, tarquen, turn } = project()
+  const archive = join(projectPath, 'nuvro/team/_archived/ada-1-abcdef')
+  mkdirSync(join(archive, '..'))
+  renameSync(join(projectPath, 'nuvro/team/ada'), archive)
+  writeFileSync(join(archive, '.member-archive.json'), '{"slug":"ada"}')
+  expect(await tarquen.appendProjectNuvroLog(turn)).toMatchObject({ ok: false })
+  expect(readdirSync(join(projectPath, 'nuvro/team'))).toEqual(['_archived'])
 })
 
 test('documents are read as far as they are there, and cut', async () => {

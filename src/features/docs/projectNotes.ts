@@ -11,6 +11,7 @@ import {
   readProjectNuvroDocContent,
   readWorkingFolderBrief,
 } from '../../lib/docs/projectNotes/subjectDocs'
+import { isArchived } from '../../lib/members/lifecycle/archiveEntries'
 import { appendFile, inFileQueue, readTextOrEmpty } from '../../lib/projects/ownFiles'
 
 export interface ProjectNotesNeeds {
@@ -32,6 +33,8 @@ export function projectNotesFeature(needs: ProjectNotesNeeds): void {
 
   async function folderOf({ projectPath, type, slug }: { projectPath: string; type: string; slug: string }) {
     const root = await safeProjectPathAsync(projectPath)
+    // A window may still show the chat with an archived member. A new folder would keep the member from coming back.
+    if (root && type === 'team' && (await isArchived(root, slug).catch(() => false))) return null
     return root && nuvroSubjectRoot(root, type, slug)
   }
 

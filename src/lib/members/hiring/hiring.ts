@@ -10,7 +10,7 @@ import { dailyLogFile } from '../../docs/projectNotes/dailyLog'
 import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { inFileQueue, writeFileAtomic } from '../../projects/ownFiles'
 import { normalizeMemberSlug } from '../identity'
-import { listArchivedMembers } from '../lifecycle/archiveEntries'
+import { isArchived } from '../lifecycle/archiveEntries'
 import { isNameTaken } from '../lifecycle/isNameTaken'
 import { memberFolder, memberProfilePath } from '../memberFiles'
 import { annotateLocalProjectMember } from '../roster/memberRecord'
@@ -111,7 +111,7 @@ export function createHiring({
       if (missing) return refuse(missing[1])
 
       return inTurn(memberFolder(root, slug), async () => {
-        if ((await listArchivedMembers(root)).some(archived => archived.slug === slug))
+        if (await isArchived(root, slug))
           return refuse('Restore the archived teammate first, or choose a different identity')
         if (await pathExistsAsync(memberProfilePath(root, slug)))
           return refuse(`member ${slug} already exists`, 'already_exists')

@@ -22,6 +22,9 @@ export async function listArchivedMembers(root: string): Promise<ArchivedTeamMem
   return entries.flat().sort((one, other) => other.archivedAt - one.archivedAt)
 }
 
+export const isArchived = async (root: string, slug: string): Promise<boolean> =>
+  (await listArchivedMembers(root)).some(entry => entry.slug === slug)
+
 export async function readArchiveEntry(root: string, archiveId: string): Promise<ArchivedTeamMember> {
   const folder = await safeArchivedFolder(root, archiveId)
   const marker = await unlessLink(join(folder, MARKER), 'Archive metadata must not be a link')

@@ -14,6 +14,7 @@ import { mkdir, readText, rename, rm } from '../../projects/ownFiles'
 import { FRONT_DOOR_SLUG, HOME_PLAYER_SLUG, isLifecycleSlug, memberTickWatchKey } from '../identity'
 import { titleOf } from '../memberFiles'
 import {
+  isArchived,
   isHomeHidden,
   listArchivedMembers,
   readArchiveEntry,
@@ -167,9 +168,6 @@ export function createMemberLifecycle({
     },
   }
 }
-
-const isArchived = async (root: string, slug: string) =>
-  (await listArchivedMembers(root)).some(entry => entry.slug === slug)
 
 async function checkSuccessor(root: string, slug: string, target: unknown) {
   if (!isLifecycleSlug(target) || target === slug || target === HOME_PLAYER_SLUG)
