@@ -22,7 +22,7 @@ export function TeamNotice() {
   const removal = useStore(screen.state, ({ panel }) => (panel.kind === 'archived' ? panel : undefined))
   const archived = removal?.entry
   const tasksStay = removal?.tasksWent ? ` ${TASKS_STAY[removal.tasksWent]}` : ''
-  const text = archived ? `Archived ${archived.name}.${tasksStay}` : !isInHub && notice
+  const text = removal ? removal.error || `Archived ${removal.entry.name}.${tasksStay}` : !isInHub && notice
   function dismiss(): void {
     panel.setCommandNotice(null)
     if (archived) screen.setDashboardOpen(false)
