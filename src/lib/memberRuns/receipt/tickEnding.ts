@@ -7,6 +7,9 @@ import { type Fields, firstText, recordOf, textOf } from '../../base/json/fields
 import { rejectedMemberModel, usageLimitHit } from '../../members/brain/engineHolds'
 import { engineWorked, isBudgetStop, isOperateReceipt } from './tickReceipt'
 
+/** The status of a tick that was told to end while no engine worked. It leaves no receipt. */
+export const EXIT_AFTER_SIGTERM = 143
+
 interface Meaning {
   /** Of the run's card. */
   status: 'done' | 'nothing' | 'waiting' | 'failed' | 'stopped'

@@ -10,6 +10,7 @@ const NOTHING = 'Nothing changed this run, because'
 test.each<[Partial<RunEnd>, string]>([
   [{ stoppedByPerson: true, receipt: { useful_change: true } }, 'Stopped. You turned off work continuously.'],
   [{ signal: 'SIGKILL', durationMs: 5 }, 'Stopped before finishing. What was done until then is kept.'],
+  [{ code: 143 }, 'Stopped before finishing. What was done until then is kept.'],
   [{ durationMs: 300 }, 'Failed to start. Nothing changed.'],
   [
     { code: 1, errorLine: 'TypeError: x at /a/b.js:1:2' },

@@ -4,7 +4,7 @@ import { isRecord } from '../../base/json/json'
 import { fileNameOf } from '../../base/text/fileName'
 import { pluralize } from '../../base/text/pluralize'
 import { plainStartFailure } from '../../chat/startFailure'
-import { endingOf, type TickEnding } from '../../memberRuns/receipt/tickEnding'
+import { EXIT_AFTER_SIGTERM, endingOf, type TickEnding } from '../../memberRuns/receipt/tickEnding'
 import { safeWorkPhrase } from '../../memberRuns/story/safeWorkPhrase'
 import { joinSentences, withoutEndMarks, withoutTaskReference } from '../../memberRuns/story/sentences'
 import { plainWaitClause, receiptAsk, receiptWaitReason, waitsOn } from '../../memberRuns/story/waitReason'
@@ -78,7 +78,7 @@ const KEPT = 'What was done until then is kept.'
 const nothingChanged = (why: string) => `Nothing changed this run, because ${why}.`
 
 function exitOutcome({ code, signal, durationMs, errorLine = '', errorFix }: RunEnd): MemberRunOutcome {
-  if (signal) return outcome('stopped', `Stopped before finishing. ${KEPT}`)
+  if (signal || code === EXIT_AFTER_SIGTERM) return outcome('stopped', `Stopped before finishing. ${KEPT}`)
   const failedToStart = durationMs < INSTANT_EXIT_MS
   if (!failedToStart && code === 0)
     return outcome('nothing', nothingChanged('it ended without reporting any work'))

@@ -3,8 +3,8 @@
  * other time the process just ends, as soon as nothing is left half done.
  */
 import type { ActiveWorker } from '../../lanes'
+import { EXIT_AFTER_SIGTERM } from '../../receipt/tickEnding'
 
-export const EXIT_AFTER_SIGTERM = 143
 const LAST_WORDS_MS = 15_000
 
 /** Marks work that a signal must not cut in two. */
