@@ -8,6 +8,7 @@ import { accountOf } from '../../account/accountOf'
 import { useWorkbench } from '../../frame'
 import { Button, Dialog, TextField } from '../../ui'
 import { machine } from '../../ui/machine'
+import { plainErrorText } from '../../ui/plainErrorText'
 import { BusinessLinks } from './BusinessLinks'
 import { Choice } from './Choice'
 import './projectPicker.css'
@@ -154,7 +155,9 @@ function Workspaces({
         />
       ))}
       {kind === 'loading' && <p role="status">Loading cloud workspaces…</p>}
-      {kind === 'ready' && error && <p role="alert">{error}</p>}
+      {kind === 'ready' && error && (
+        <p role="alert">{plainErrorText(error, 'Could not load cloud workspaces.')}</p>
+      )}
       {kind === 'ready' && !error && shown.length === 0 && (
         <p role="status">{filter ? 'No match' : 'No cloud workspaces yet'}</p>
       )}
