@@ -9,7 +9,12 @@ import {
   type CommanderSupervisorBoundary,
   evaluateCommanderSupervisorBoundary,
 } from '../../../lib/teamHub/commander/supervisor/boundary'
-import { afterReport, afterStart, isUnreported } from '../../../lib/teamHub/commander/supervisor/record'
+import {
+  afterReport,
+  afterStart,
+  CUT_OFF,
+  isUnreported,
+} from '../../../lib/teamHub/commander/supervisor/record'
 import { buildLoopSupervisorSidecarPrompt } from '../../../lib/teamHub/commander/supervisor/sidecarPrompt'
 import type { Project, RoomMessageMeta } from '../../../types'
 import type { Chats, SendOptions } from '../../chat/model'
@@ -18,8 +23,6 @@ import { startTaskTurn } from '../../tasks/startTaskTurn'
 import type { TeamPanel } from '../state/teamPanel'
 import type { CommanderLog, CommanderProject } from './commanderLog'
 import { type ChildWorkerRun, createWorkerCallbacks, reportMeta } from './workerCallbacks'
-
-const LOST = 'This stopped when its window was closed or reloaded. Say "keep going" to pick it up again.'
 
 export type ChildWork = Pick<
   DelegatedCommand,
@@ -102,11 +105,11 @@ export function createChildWorkers({ bridge, chats, panel, log, stopChats }: Chi
       const held = await bridge.getChatWindowState({ threadId }).catch(() => undefined)
       if (!held?.editable || watched.has(threadId)) continue
       watched.set(threadId, project.id)
-      const boundary = evaluateCommanderSupervisorBoundary({ body: LOST, status: 'stopped' })
-      log.add(project.id, 'assistant', LOST, { ...meta, ...reportMeta(boundary) })
+      const boundary = evaluateCommanderSupervisorBoundary({ body: CUT_OFF, status: 'stopped' })
+      log.add(project.id, 'assistant', CUT_OFF, { ...meta, ...reportMeta(boundary) })
       await log.changeSupervisor(
         project,
-        afterReport(log.supervisorOf(project.id), child, LOST, boundary, Date.now()),
+        afterReport(log.supervisorOf(project.id), child, CUT_OFF, boundary, Date.now()),
       )
     }
   }

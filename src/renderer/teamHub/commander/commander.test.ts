@@ -166,6 +166,19 @@ test('a typed "stop" ends the work that runs, and the loop that was to run until
   await expect.poll(() => main.turns[0]?.stoppedBy).toBeDefined()
 })
 
+test('"keep going" takes up what has just stopped, also while another worker waits', async () => {
+  const { say, reply, turn, last } = commanderAtWork()
+  await say('fix the login page')
+  await reply(0, 'Reset passwords, or only send links?\nDecision: ask')
+  await turn(1)
+  await say('create a task to water the beans')
+  const stopped = await turn(2)
+  stopped.fail('Out of credits')
+  await expect.poll(last).toMatch(/^The work stopped before finishing/)
+  await say('keep going')
+  expect((await turn(3)).threadId).toBe('task_p_a2')
+})
+
 test('a child whose engine breaks off is not taken at its word', async () => {
   const { say, turn, last } = commanderAtWork()
   await say('fix the login page')
@@ -178,23 +191,28 @@ test('a child whose engine breaks off is not taken at its word', async () => {
 test.each([
   ['a reload', []],
   ['a kill, which takes the newest lines along,', ['tarquen:team-commander-messages:v1']],
-])('a child that %s has cut off is reported as stopped, once, and picked up again', async (_how, lost) => {
+])('children that %s has cut off are reported as stopped, once, and picked up again', async (_how, lost) => {
   const stored: Record<string, string> = {}
   const before = commanderAtWork(stored)
   await before.say('fix the login page')
+  await before.say('create a task to water the beans')
   await before.catchUp()
   expect(before.filed().nextDecision).toBe('wait')
 
   for (const key of lost) delete stored[key]
   const { catchUp, said, say, turn, filed, delegateTask } = commanderAtWork(stored)
-  const { task } = await delegateTask({ title: 'fix the login page' })
-  Object.assign(task, { claimed_by: 'ana' })
+  for (const title of ['fix the login page', 'water the beans']) {
+    const { task } = await delegateTask({ title })
+    Object.assign(task, { claimed_by: 'ana' })
+  }
   await delegateTask({ title: 'weed the beds' })
   await Promise.all([catchUp(), catchUp()])
-  expect(said().filter(text => text.includes('closed or reloaded'))).toHaveLength(1)
+  expect(said().filter(text => text.includes('closed or reloaded'))).toHaveLength(2)
   expect(filed()).toMatchObject({ nextDecision: 'stop', activeChild: { state: 'stopped' } })
   await say('keep going')
-  expect((await turn(0)).threadId).toBe('task_p_a1')
+  expect((await turn(0)).threadId).toBe('task_p_a2')
+  await say('keep going')
+  expect((await turn(1)).threadId).toBe('task_p_a1')
 })
 
 test('a line that a reload has cut off before its answer is told once, and sent again with one press', async () => {

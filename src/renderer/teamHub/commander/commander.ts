@@ -165,14 +165,14 @@ export function createCommander({
       const engine = await engineForWork(engines)
       const read = project.path ? await bridge.readTaskProjection(project.path) : undefined
       const existingTasks = read?.projection?.tasks ?? []
-      const waiting = waitingWork(project.id, existingTasks)
+      const stopped = isContinueWorkCommand(text) && stoppedTask(log.supervisorOf(project.id), existingTasks)
+      const waiting = !stopped && waitingWork(project.id, existingTasks)
       if (waiting && !saidBefore && isAnswer(text, project, existingTasks)) {
         const before = log.messagesOf(project.id).slice(0, -1)
         const order = () => startWork(text, project, selection, asker, before)
         const line = { text, selection }
         return void (await answerWorker({ ...waiting, ...engine }, line, project, asker, order))
       }
-      const stopped = isContinueWorkCommand(text) && stoppedTask(log.supervisorOf(project.id), existingTasks)
       const owner = stopped ? ownerOf(stopped) : undefined
       const context = { ...selection, ...engine, owner, projectId: project.id, projectPath: project.path }
       const tasks = stopped ? [stopped] : existingTasks

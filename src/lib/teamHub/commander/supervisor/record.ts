@@ -43,12 +43,24 @@ export const waitingTasks = (known: Known, tasks: readonly TaskProjectionTask[] 
     .filter(({ state }) => state === STATES.ask)
     .flatMap(child => openTaskOf(child, tasks) ?? [])
 
-/** What "keep going" takes up first: the work that stopped last, whoever does it. */
-export const stoppedTask = (
+/** The report of a child that went with its window. */
+export const CUT_OFF =
+  'This stopped when its window was closed or reloaded. Say "keep going" to pick it up again.'
+
+/**
+ * What "keep going" takes up first, whoever does it: the work that has just stopped, then what was cut off before. It may
+ * also answer a question, if that was the last thing to happen.
+ */
+export function stoppedTask(
   known: Known,
   tasks: readonly TaskProjectionTask[],
-): TaskProjectionTask | undefined =>
-  known?.activeChild?.state === STATES.stop ? openTaskOf(known.activeChild, tasks) : undefined
+): TaskProjectionTask | undefined {
+  const active = known?.activeChild
+  if (active?.state === STATES.ask) return undefined
+  const child =
+    active?.state === STATES.stop ? active : known?.children.findLast(({ proof }) => proof === CUT_OFF)
+  return child && openTaskOf(child, tasks)
+}
 
 const openTaskOf = ({ taskRef }: Child, tasks: readonly TaskProjectionTask[]) =>
   tasks.find(task => taskDisplayRef(task) === taskRef && isOpenTask(task))
