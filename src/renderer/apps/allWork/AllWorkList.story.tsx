@@ -16,7 +16,7 @@ const work: AllWorkRow[] = [
     what: 'Seed order',
     result: 'Twelve kinds, 38 €',
   },
-  { key: 'c', state: 'failed', at: ago(3000), who: 'Night run', what: 'Weather report' },
+  { key: 'c', state: 'stopped', at: ago(3000), who: 'Night run', what: 'Weather report' },
 ]
 
 export const Some = () => <AllWorkList work={work} onBack={nothing} onSeen={nothing} onOpenChat={nothing} />

@@ -12,7 +12,7 @@ const LIST_STATES = {
   needs_you: 'waiting',
   blocked: 'waiting',
   finished: 'new',
-  stopped: 'failed',
+  stopped: 'stopped',
 } as const
 
 export function AllWork({ projectId }: { projectId: string }) {
