@@ -58,7 +58,7 @@ export function createCloudFolderView(bridge: Pick<Bridge, Needed>, reloadProjec
       else if (event.kind === 'result' && event.result) {
         if (!event.result.needsComputer) set(projectId, applyCloudFolderResult(live, event.result))
         else if (live?.phase === 'syncing') set(projectId, undefined)
-        if (event.result.files !== undefined) void reloadProjects()
+        void reloadProjects()
       }
     },
 
