@@ -73,11 +73,12 @@ test('a local feed that can’t be watched yet is read again only once it can', 
 })
 
 test.each([
-  [{}, true, false],
-  [{ work: true }, false, true],
-])(
-  'of a business computer that offers %j, what changes is seen soon',
-  async (offers, readsAll, readsTalk) => {
+  [{}, 'openTalk', true, false],
+  [{ work: true }, 'openTalk', false, true],
+  [{ work: true }, 'focusCard', false, true],
+] as const)(
+  'of a business computer that offers %j, what changes is seen soon after %s',
+  async (offers, look, readsAll, readsTalk) => {
     vi.stubGlobal('document', new EventTarget())
     const [feedCards, feedReplies] = [vi.fn(async () => pageOf('a')), vi.fn(async () => ok({ replies: [] }))]
     const members = { feedCards, feedReplies, feedAbilities: async () => ok(offers) }
@@ -85,7 +86,7 @@ test.each([
     const stop = session.start()
     await vi.advanceTimersByTimeAsync(10_000)
     const firstReads = feedCards.mock.calls.length
-    session.openTalk('a')
+    session[look]('a')
     await vi.advanceTimersByTimeAsync(30_000)
     expect(feedCards.mock.calls.length > firstReads).toBe(readsAll)
     expect(feedReplies.mock.calls.length > 0).toBe(readsTalk)

@@ -93,10 +93,12 @@ export function createFeedSession({ client, onOpenLink, onTeamStarted }: Session
   }
 
   async function lookForNews(): Promise<void> {
-    const { abilities, talkId } = view.getState()
+    const { abilities, focusedId, talkId } = view.getState()
     if (!isOpen()) return
-    if (!abilities.work) await takeChanges()
-    else if (talkId) await comments.readReplies(talkId)
+    if (!abilities.work) return takeChanges()
+    // A reply can be written and answered under the card, without its talk.
+    const id = talkId ?? focusedId
+    if (id) await comments.readReplies(id)
   }
 
   /** The cards first: without them, nothing else is asked of the source. */
