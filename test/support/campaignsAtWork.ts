@@ -5,6 +5,7 @@ import { onTestFinished, vi } from 'vitest'
 import { zeroDizevudiFeature } from '../../src/features/apps/zeroDizevudi'
 import { createCampaignProcesses } from '../../src/lib/apps/zeroDizevudi/campaignProcesses'
 import { createAskModel } from '../../src/lib/apps/zeroDizevudi/team/askModel'
+import type { PublishLab } from '../../src/lib/apps/zeroDizevudi/townLab/labPublisher'
 import { createZeroDizevudi } from '../../src/lib/apps/zeroDizevudi/zeroDizevudi'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { sendSignal } from '../../src/lib/base/process/sendSignal'
@@ -20,7 +21,7 @@ export function campaignsAtWork() {
   const [home, folder] = [temporaryFolder(), temporaryFolder()]
   const { tool, env, nuvroCli, runProcessCapture } = nuvroCliAtWork(home)
   const claude = fakeClaude()
-  const publishLab = vi.fn((_slug: string, _view: object) => true)
+  const publishLab = vi.fn<PublishLab>(() => true)
   const whoIsIn = vi.fn(async () => 'ann')
   const indexFile = join(home, 'zero-dizevudi.json')
   const entries = () => JSON.parse(readFileSync(indexFile, 'utf8')).campaigns

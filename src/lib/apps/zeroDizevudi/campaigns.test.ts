@@ -64,7 +64,7 @@ test(
       })
     await expect
       .poll(() => publishLab.mock.lastCall)
-      .toMatchObject(['acme', { state: 'done', public: false }])
+      .toMatchObject(['acme', { state: 'done', public: false }, expect.any(Function)])
     expect(callsOf('campaign run')[1]?.args.slice(-6).join(' ')).toBe('--runner codex --work 50m --break 10m')
     const senders = ['start', 'run', 'show'].map(command => callsOf(`campaign ${command}`)[0]?.env)
     expect(senders.map(env => [env?.NUVRO_HUMAN, env?.NUVRO_AGENT_ID].join(''))).toEqual(['1', '', ''])
@@ -88,7 +88,10 @@ test(
     expect(publishLab).not.toHaveBeenCalled()
     whoIsIn.mockResolvedValue('ann')
     await ask('view')
-    await expect.poll(() => publishLab.mock.lastCall).toMatchObject(['acme', { public: true }])
+    await expect.poll(() => publishLab.mock.lastCall?.[1]).toMatchObject({ public: true })
+    // It may be sent later.
+    whoIsIn.mockResolvedValue('ben')
+    expect(await publishLab.mock.lastCall?.[2]()).toBe(false)
   },
 )
 

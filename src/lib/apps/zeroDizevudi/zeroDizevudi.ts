@@ -2,6 +2,8 @@
  * Research campaigns. The command-line tool and the campaigns' folders hold them; all requests go through here. A
  * failed operation throws a sentence for the person.
  */
+import { isDeepStrictEqual } from 'node:util'
+import type { CampaignDetail } from '../../../types'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { createCampaignIndex } from './campaignIndex'
@@ -54,12 +56,15 @@ export function createZeroDizevudi(needs: ZeroDizevudiNeeds) {
 
     async view(id: string) {
       const view = await views.view(id)
-      index
-        .worldLab()
-        .then(worldLab => worldLab.slug && publishLab(worldLab.slug, labView({ ...view, worldLab })))
-        // The town must not delay or break a view.
-        .catch(() => {})
+      // The town must not delay or break a view.
+      void showInTown(view).catch(() => {})
       return view
     },
+  }
+
+  async function showInTown(view: CampaignDetail): Promise<void> {
+    const worldLab = await index.worldLab()
+    const isWanted = async () => isDeepStrictEqual(await index.worldLab(), worldLab)
+    if (worldLab.slug) publishLab(worldLab.slug, labView({ ...view, worldLab }), isWanted)
   }
 }

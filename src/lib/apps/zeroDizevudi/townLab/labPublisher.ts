@@ -11,23 +11,26 @@ export interface LabPublisherNeeds {
   request?: (url: string, init: RequestInit) => Promise<Response>
 }
 
-/** True if the picture was sent at once; false if it was postponed or refused. */
-export type PublishLab = (slug: string, view: object) => boolean
+/**
+ * True if the picture was sent at once; false if it was postponed or refused. `isWanted` is asked when it is sent: until
+ * then, the person may have switched the lab off, or somebody else may have signed in.
+ */
+export type PublishLab = (slug: string, view: object, isWanted: () => Promise<boolean>) => boolean
 
 export function createLabPublisher({ getToken, backendUrl, request = fetch }: LabPublisherNeeds): PublishLab {
   let lastPushAt = -Infinity
   /** The latest postponed picture. */
-  let held: object | undefined
+  let held: (() => Promise<void>) | undefined
 
-  async function push(body: object): Promise<void> {
+  async function push(...[slug, view, isWanted]: Parameters<PublishLab>): Promise<void> {
     lastPushAt = performance.now()
     try {
-      const token = await getToken()
+      const token = (await isWanted()) && (await getToken())
       if (!token) return
       const response = await request(`${backendUrl.replace(/\/+$/, '')}/api/world/lab`, {
         method: 'POST',
         headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-        body: JSON.stringify(body),
+        body: JSON.stringify({ slug, view }),
         signal: AbortSignal.timeout(TIMEOUT_MS),
       })
       await response.body?.cancel()
@@ -37,19 +40,19 @@ export function createLabPublisher({ getToken, backendUrl, request = fetch }: La
   }
 
   function pushHeld(): void {
-    if (held) void push(held)
+    void held?.()
     held = undefined
   }
 
-  return (slug, view) => {
+  return (slug, view, isWanted) => {
     if (!LAB_SLUG.test(slug)) return false
     const waitMs = lastPushAt + LAB_PUSH_MS - performance.now()
     if (waitMs <= 0 && !held) {
-      void push({ slug, view })
+      void push(slug, view, isWanted)
       return true
     }
     if (!held) setTimeout(pushHeld, waitMs).unref()
-    held = { slug, view }
+    held = () => push(slug, view, isWanted)
     return false
   }
 }

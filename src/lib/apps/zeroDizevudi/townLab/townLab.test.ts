@@ -44,16 +44,18 @@ test('the picture tells who works on what, and nothing of lessons', () => {
   })
 })
 
-test('a picture goes out every 30 seconds at most, the latest one, and never without a sign-in', async () => {
+test('a picture goes out every 30 seconds at most, the latest one, while it is wanted and somebody is signed in', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const request = vi.fn((_url: string, _init: RequestInit) => Promise.reject(new Error('down')))
   let token = 't1'
-  const publish = createLabPublisher({
+  const publishLab = createLabPublisher({
     getToken: async () => token,
     backendUrl: 'http://127.0.0.1/',
     request,
   })
+  let isWanted = true
+  const publish = (slug: string, view: object) => publishLab(slug, view, async () => isWanted)
   expect([publish('Not a slug', {}), publish('acme', { n: 1 })]).toEqual([false, true])
   await vi.advanceTimersByTimeAsync(10_000)
   expect([publish('acme', { n: 2 }), publish('acme', { n: 3 })]).toEqual([false, false])
@@ -64,8 +66,12 @@ test('a picture goes out every 30 seconds at most, the latest one, and never wit
     'http://127.0.0.1/api/world/lab',
     { body: '{"slug":"acme","view":{"n":3}}', headers: { Authorization: 'Bearer t1' } },
   ])
-  token = ''
   publish('acme', { n: 4 })
+  isWanted = false
+  await vi.advanceTimersByTimeAsync(60_000)
+  isWanted = true
+  token = ''
+  publish('acme', { n: 5 })
   await vi.advanceTimersByTimeAsync(60_000)
   expect(request).toHaveBeenCalledTimes(2)
 })
