@@ -4,6 +4,7 @@
  */
 import type { ServerTurnOption } from '../../../types'
 import { hasText, listOf, recordOf } from '../../base/json/fields'
+import { inReadingOrder } from '../../base/text/plainText'
 import { nuvro2MessageAuthorizesWork } from '../context/workContinuation'
 import { nuvro2ExternalActionIntent } from '../routing/turnIntents'
 
@@ -21,5 +22,6 @@ export const offeredReplies = (options: unknown): ServerTurnOption[] =>
 function tellUnseenPermission(option: ServerTurnOption): ServerTurnOption {
   const { label, message, confirm } = option
   if (!PERMITS.some(permits => permits(message) && !permits(label))) return option
-  return { ...option, confirm: [confirm, `This says for you: “${message}”`].filter(Boolean).join(' ') }
+  const told = `This says for you: “${inReadingOrder(message)}”`
+  return { ...option, confirm: [confirm, told].filter(Boolean).join(' ') }
 }

@@ -112,7 +112,7 @@ test('a turn that ran out of steps offers to go on, and only the next one is tol
 test('a button that would permit more than stands on it is read out first', async () => {
   const { ask, backend } = await cloudEngineAtWork()
   const option = (label: string, message: string) => ({ id: label, label, message })
-  const more = option('Show me the rest', 'Yes, send the price list by email to all my contacts.')
+  const more = option('Show me the rest', 'Yes, send the price list by email to all \u202emy contacts.')
   const yes = option('Tell me more', 'Yes, do it')
   const plain = [
     option('Send the email', 'Send the price list by email to Bob.'),
@@ -124,7 +124,10 @@ test('a button that would permit more than stands on it is read out first', asyn
   backend.next(TURN_ROUTE, events(text('Hi'), { type: 'options', options }))
   const turn = ask('hello')
   await turn.over()
-  const confirmed = [more, yes].map(said => ({ ...said, confirm: `This says for you: “${said.message}”` }))
+  const confirmed = [more, yes].map(said => ({
+    ...said,
+    confirm: `This says for you: “${said.message.replace('\u202e', '')}”`,
+  }))
   expect(turn.events()).toContainEqual({ type: 'options', options: [...confirmed, ...plain] })
 })
 
