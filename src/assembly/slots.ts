@@ -315,7 +315,6 @@ export const acpSlots = (areas: Areas): AcpNeighbours => ({
       (await areas.all()).modelCatalog.recordAntigravityLiveModels(session),
   },
   cloudComputer: {
-    whoIsIn: () => areas.cloudComputer.forChats.whoIsIn(),
     wakeComputer: (seat, turn) => areas.cloudComputer.forChats.wakeComputer(seat, turn),
     cloudSession: seat => areas.cloudComputer.forChats.cloudSession(seat),
     withCloudNote: message => areas.cloudComputer.forChats.withCloudNote(message),

@@ -89,6 +89,7 @@ export function enginesAtWork(
     ...engines,
     appVersion: '1.2.3',
     userDataFolder: home,
+    whoIsIn: async () => '',
     isChatOpen: () => false,
     claudeAccounts: engines.claude.accounts,
     neighbours: { ...noAcpNeighbours, ...acpNeighbours },

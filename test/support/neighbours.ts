@@ -131,7 +131,6 @@ export const noAcpNeighbours: AcpNeighbours = {
   browser: noBrowserTools,
   models: { recordClaudeLiveModels: async () => {}, recordAntigravityLiveModels: async () => {} },
   cloudComputer: {
-    whoIsIn: async () => '',
     wakeComputer: async () => ({ ok: false }),
     cloudSession: () => Promise.reject(new Error('There is no cloud computer here.')),
     withCloudNote: message => message,

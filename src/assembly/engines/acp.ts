@@ -27,6 +27,7 @@ export function assembleAcp(areas: Areas): AcpEngines {
     chatFolder: engines.chatFolder,
     folderTrust: areas.security.folderTrust,
     claudeAccounts: engines.claude.accounts,
+    whoIsIn: areas.account.whoIsIn,
     neighbours: acpSlots(areas),
   })
   for (const lane of acp.lanes) chat.addLane(lane)

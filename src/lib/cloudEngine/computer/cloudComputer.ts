@@ -1,7 +1,6 @@
 /** Connects a chat to its cloud computer: the tool server that its engine starts, and the news of a computer that wakes. */
 import { join } from 'node:path'
 import type { CloudBinding } from '../../../types'
-import { accountOwner } from '../../backend/accountOwner'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
 import { createControlLine } from '../../browser/controlLine/controlLine'
 import type { CloudSeat } from '../../engines/acp/cloudProject'
@@ -44,8 +43,6 @@ export function createCloudComputer({ userDataFolder, scriptCommand, ...needs }:
   }
 
   const forChats: ForChats = {
-    // The turn of somebody who is signed out ends with the words of `wakeComputer`.
-    whoIsIn: () => needs.loadAccount().then(accountOwner, () => ''),
     withCloudNote,
     wakeComputer(seat, turn) {
       cloudTurnsByWorkspace.set(seat.workspaceId, turn)

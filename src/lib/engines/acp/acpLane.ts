@@ -44,6 +44,8 @@ export interface AcpLaneNeeds extends LaunchNeeds {
   runningWork: Pick<RunningWork, 'enter'>
   chatFolder: ChatFolder
   claudeAccounts: Pick<EngineAccounts<ClaudeAccountProfile>, 'accountEnv' | 'activeProfile'>
+  /** The signed-in person, as `accountOwner` names them. */
+  whoIsIn: () => Promise<string>
   runnable: Pick<RunnableEngines, 'resolveAcpRuntimeEngineCommand'>
 }
 
@@ -83,7 +85,7 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     const resolved = await needs.runnable.resolveAcpRuntimeEngineCommand(named, trimmedTextOf(start.cwd))
     const engineId = resolved?.engine.id ?? (named || 'acp')
     const binding = engineId === CLAUDE_ACP ? cloudBinding(start.cloud) : undefined
-    const cloud = binding && { ...binding, owner: await neighbours.cloudComputer.whoIsIn() }
+    const cloud = binding && { ...binding, owner: await needs.whoIsIn() }
     const cwd = await (cloud
       ? cloudScratchDir(needs.userDataFolder, cloud.workspaceId)
       : needs.chatFolder(start.cwd, turn.reply.page))

@@ -12,8 +12,6 @@ export interface AcpNeighbours {
     recordAntigravityLiveModels(session: Fields): Promise<unknown>
   }
   cloudComputer: {
-    /** The signed-in person, as `accountOwner` names them. */
-    whoIsIn(): Promise<string>
     /** Never fails. The turn's chat shows how the waking goes. */
     wakeComputer(seat: CloudSeat, turn: Pick<TurnReply, 'tell'>): Promise<{ ok: boolean; error?: string }>
     /** What a Claude session needs to work there and not here. Fails when the tools can't be had. */
