@@ -5,6 +5,7 @@
  */
 import type { ChatDraft, ChatDraftChange, Message, TurnDraft, WaitingMessage } from '../../../types'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
+import { sortedBy, unique } from '../../base/lists'
 import type { DraftFiles } from './draftFiles'
 import { ownerOf } from './draftKey'
 
@@ -95,9 +96,8 @@ export function createChatDrafts({ files, readMessages, now = Date.now }: ChatDr
     /** The windows in which something was left, the latest first. */
     async owners(): Promise<string[]> {
       await read()
-      const writtenAt = ({ unsent }: ChatDraft) => unsent?.writtenAt ?? 0
-      const latestFirst = [...drafts.values()].sort((one, other) => writtenAt(other) - writtenAt(one))
-      return [...new Set(latestFirst.map(({ key }) => ownerOf(key)).filter(Boolean))]
+      const latestFirst = sortedBy([...drafts.values()], ({ unsent }) => -(unsent?.writtenAt ?? 0))
+      return unique(latestFirst.map(({ key }) => ownerOf(key)))
     },
 
     /** Settles once the draft is on the disk; when that fails, rejects and keeps the draft in memory. */
