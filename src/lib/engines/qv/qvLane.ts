@@ -1,6 +1,7 @@
 /** Chats on `qv`. What it prints are chat events already; only its receipt is taken out and kept. */
 import type { QvChatStartPayload, TarquenEvent } from '../../../types'
 import type { RequestRegistry } from '../../application/requests/requestRegistry'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import { type Fields, trimmedTextOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
@@ -12,7 +13,7 @@ import type { TurnReceipts } from '../../threads/turnReceipts'
 import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
 import type { EnginePrograms } from '../engineProgram'
 import { spawnQvStreamTurn } from './qvTurn'
-import { loadCliSession } from './sessions'
+import { sessionFile } from './sessions'
 
 export interface QvLaneNeeds {
   env: NodeJS.ProcessEnv
@@ -35,7 +36,7 @@ export function createQvLane(needs: QvLaneNeeds) {
     const reply = chat.replyTo({ page, requestId, threadId }, 'qv')
     const cwd = await chatFolder(start.cwd, page)
     if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
-    if (start.needsSession && !(await loadCliSession(stateRoot, start.resumeSessionId)))
+    if (start.needsSession && !(await pathExistsAsync(sessionFile(stateRoot, start.resumeSessionId))))
       return reply.fail(SESSION_LOST)
 
     const stop = new AbortController()

@@ -11,6 +11,10 @@ import { canonicalDir, sanitizeKey } from './stateFolder'
 
 const SEARCHED_ENTRIES = 200
 
+/** There as long as `qv` knows the session. */
+export const sessionFile = (stateRoot: string, id: unknown): string =>
+  join(stateRoot, 'sessions', `${sanitizeKey(id)}.jsonl`)
+
 export async function listCliSessions(
   stateRoot: string,
   { cwd, limit = 20 }: { cwd?: string; limit?: number } = {},
@@ -27,9 +31,7 @@ export async function loadCliSession(stateRoot: string, idOrPrefix: unknown): Pr
   const index = await listCliSessions(stateRoot, { limit: SEARCHED_ENTRIES })
   const listed = index.find(({ id }) => id === query) ?? index.find(({ id }) => id.startsWith(query))
   const id = listed?.id ?? sanitizeKey(query)
-  const text = await readFile(join(stateRoot, 'sessions', `${sanitizeKey(id)}.jsonl`), 'utf8').catch(
-    ifMissing,
-  )
+  const text = await readFile(sessionFile(stateRoot, id), 'utf8').catch(ifMissing)
   if (text === undefined) return null
 
   let mode = listed?.mode || 'pro'
