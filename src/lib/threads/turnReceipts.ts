@@ -74,7 +74,7 @@ export function createTurnReceipts({
       threadId: meta.threadId || raw.threadId,
       model: meta.model || textOf(raw.model_spec) || raw.model,
       workspace: meta.workspace || raw.workspace,
-      prompt: compactPrompt(textOf(meta.prompt) || textOf(raw.prompt)),
+      prompt: truncate(textOf(meta.prompt) || textOf(raw.prompt), LONGEST_PROMPT, '\n[truncated]'),
       status: failure?.status ?? (meta.status || (hasFailed ? 'error' : 'ok')),
       success: failure?.success ?? meta.success ?? raw.success,
       final: meta.final || raw.final || '',
@@ -189,5 +189,3 @@ function loggedFacts(receipt: NuvroTurnReceipt) {
     path,
   }
 }
-
-const compactPrompt = (prompt = ''): string => truncate(prompt, LONGEST_PROMPT, '\n[truncated]')
