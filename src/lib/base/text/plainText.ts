@@ -52,6 +52,12 @@ export const cutText = (text: string, limit?: number): string =>
 export const cutStart = (text: string, limit: number): string =>
   text.slice(-limit).replace(/^[\udc00-\udfff]/, '')
 
+/** The characters from `start` to `end`, and three dots for what stands before or behind them. */
+export const excerpt = (text: string, start: number, end: number): string =>
+  (start > 0 ? '…' : '') +
+  cutText(cutStart(text, text.length - start), end - start) +
+  (end < text.length ? '…' : '')
+
 /** At most `limit` characters, the mark of a cut among them. */
 export const clipText = (text: string, limit: number, mark = '…'): string =>
   text.length > limit ? cutText(text, limit - mark.length) + mark : text

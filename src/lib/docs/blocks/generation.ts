@@ -1,6 +1,6 @@
 /** What the generative blocks ask of a model, and how its answers are read. */
 import { isRecord, jsonOf } from '../../base/json/json'
-import { cutStart, cutText } from '../../base/text/plainText'
+import { excerpt } from '../../base/text/plainText'
 import type { EmbedConfig } from '../markdown/embeds'
 import { isBlank, opensHtml } from '../markdown/lineRules'
 import { describeIncompleteHtml } from './widgetHtml'
@@ -57,8 +57,7 @@ export function contextAround(markdown: string, fence: string, limit = 6000): st
     .trim()
   if (text.length <= limit) return text
   const start = Math.max(0, text.indexOf(BLOCK_MARKER) - Math.floor(limit / 2))
-  const shown = cutText(cutStart(text, text.length - start), limit)
-  return `${start > 0 ? '…' : ''}${shown}${start + limit < text.length ? '…' : ''}`
+  return excerpt(text, start, start + limit)
 }
 
 export function extractChartConfig(answer: string): EmbedConfig | undefined {

@@ -1,5 +1,5 @@
 import type { ChatSearchMatch } from '../../../types'
-import { cutStart, cutText } from '../../base/text/plainText'
+import { excerpt } from '../../base/text/plainText'
 import { wordStartIndex } from './wordStart'
 
 const LENGTH = 140
@@ -18,8 +18,7 @@ export function buildSnippet(text: string, terms: readonly string[]): Snippet {
   if (start > 0 && spaceAfterStart >= 0 && spaceAfterStart < first) start = spaceAfterStart + 1
   const spaceBeforeEnd = text.lastIndexOf(' ', end)
   if (end < text.length && spaceBeforeEnd > first) end = spaceBeforeEnd
-  const shown = cutText(cutStart(text, text.length - start), end - start)
-  const snippet = `${start > 0 ? '…' : ''}${shown}${end < text.length ? '…' : ''}`
+  const snippet = excerpt(text, start, end)
   return { snippet, highlights: highlightsIn(snippet.toLowerCase(), terms) }
 }
 
