@@ -23,7 +23,7 @@ export interface RemoteToolCall {
   model: string
   userMessage: string
   googleContext: Promise<GoogleContext>
-  /** Set off when the person stops the turn. */
+  /** Set off when the turn ends, however it does. */
   stopped: AbortSignal
   /** The result can't reach the backend. Ends the turn. */
   onDeliveryFailure(error: unknown): void

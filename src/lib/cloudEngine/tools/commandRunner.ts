@@ -1,6 +1,6 @@
 /**
- * Runs what a model asks for, within a time limit. A command that runs out of time, or is still running when its turn is
- * stopped or the application ends, ends with all that it has started. One that ends by itself may leave a server behind.
+ * Runs what a model asks for, within a time limit. A command that runs out of time, or is still running when its turn or
+ * the application ends, ends with all that it has started. One that ends by itself may leave a server behind.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
@@ -46,7 +46,7 @@ export function createCommandRunner() {
     { timeoutMs, keep, env, stopped, ...spawnOptions },
   ) => {
     const run: CommandRun = { stdout: '', stderr: '', status: null, timedOut: false, error: '' }
-    if (stopped?.aborted) return { ...run, error: 'The turn was stopped.' }
+    if (stopped?.aborted) return { ...run, error: 'The turn has ended.' }
     const collect = (stream: Readable | null, name: 'stdout' | 'stderr') =>
       stream?.setEncoding('utf8').on('data', (text: string) => {
         run[name] += text.slice(0, keep - run[name].length)

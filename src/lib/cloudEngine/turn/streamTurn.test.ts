@@ -179,6 +179,7 @@ test('a tool result that cannot be delivered ends the turn, which is not tried a
   expect(turn.events()).toEqual([
     { error: expect.stringMatching(/^The tool result could not reach Nuvro\./) },
   ])
+  expect(relayed[0]!.stopped.aborted).toBe(true)
   expect(requestsTo(TURN_ROUTE)).toHaveLength(1)
 })
 

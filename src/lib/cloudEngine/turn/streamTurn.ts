@@ -50,11 +50,7 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   const isRunning = () => requests.activeNuvro2Turns.has(requestId)
   requests.activeNuvro2Turns.set(requestId, {
     startedAt: turn.startedAt,
-    stop: () =>
-      end(() => {
-        stopper.abort()
-        endStopped(turn, record)
-      }),
+    stop: () => end(() => endStopped(turn, record)),
   })
 
   try {
@@ -96,6 +92,7 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   function end(tell: () => unknown): void {
     if (!isRunning()) return
     requests.clearNuvro2Turn(requestId)
+    stopper.abort()
     tell()
   }
 
