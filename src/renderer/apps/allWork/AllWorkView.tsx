@@ -3,7 +3,13 @@ import { Button } from '../../ui'
 import { timeAgo } from '../../ui/timeAgo'
 import './allWork.css'
 
-const STATE_LABELS = { running: 'Running', waiting: 'Needs you', stopped: 'Stopped', new: 'New', done: 'Done' }
+const STATE_LABELS = {
+  running: 'Running',
+  waiting: 'Needs you',
+  stopped: 'Stopped',
+  new: 'New',
+  done: 'Done',
+}
 
 export interface AllWorkRow {
   key: string
