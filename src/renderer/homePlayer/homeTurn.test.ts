@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createFakeMain } from '../../../test/page/fakeMain'
 import type { Attachment, Backend, NuvroContext, TarquenEvent } from '../../types'
+import { resumeTurn } from '../chat/commands/handOver'
 import { type Chats, createChats } from '../chat/model'
+import type { Workbench } from '../frame'
 import { redraftHomeReply, takeHomeMessage } from './homeTurn'
 
 const words = (content: string) => ({ type: 'text_delta', content, index: 0 }) as const
@@ -107,21 +109,30 @@ test('what was said to the model on this computer stays there, also when the nex
   )
 })
 
-test('a retry asks the model on this computer again, also in a chat that has moved to an engine', async () => {
-  const main = createFakeMain()
-  const chats = createChats(main.openWindow(1))
-  onTestFinished(chats.close)
-  const threadId = chats.newThread('p')
-  for (const [place, targetBackend] of (['home', 'claude'] as const).entries()) {
-    const answer = chats.send(`question${place}`, [], 'p', threadId, { targetBackend })
-    ;(await vi.waitUntil(() => main.turns[place])).end()
-    await answer
-  }
-  const messages = () => chats.state.getState().messagesByThread[threadId]!
-  void chats.handleReceiptAction(threadId, messages()[1]!.id, 'retry')
-  await vi.waitUntil(() => main.turns[2])
-  expect(messages()[4]).toMatchObject({ text: 'question0', staysOnDevice: true })
-})
+test.each([
+  ['retry', 'question0'],
+  ['resume', 'Resume: question0'],
+] as const)(
+  'a %s asks the model on this computer, also in a chat that has moved to an engine',
+  async (action, text) => {
+    const main = createFakeMain()
+    const chats: Chats = createChats({
+      ...main.openWindow(1),
+      hooks: () => [{ receiptActions: { resume: about => resumeTurn({ chats } as Workbench, about) } }],
+    })
+    onTestFinished(chats.close)
+    const threadId = chats.newThread('p')
+    for (const [place, targetBackend] of (['home', 'claude'] as const).entries()) {
+      const answer = chats.send(`question${place}`, [], 'p', threadId, { targetBackend })
+      ;(await vi.waitUntil(() => main.turns[place])).end()
+      await answer
+    }
+    const messages = () => chats.state.getState().messagesByThread[threadId]!
+    void chats.handleReceiptAction(threadId, messages()[1]!.id, action)
+    await vi.waitUntil(() => main.turns[2])
+    expect(messages()[4]).toMatchObject({ text, staysOnDevice: true })
+  },
+)
 
 test('attachments alone are answered without the model', async () => {
   const { main, attach, messages } = homeChat()

@@ -37,11 +37,11 @@ export async function handOverTurn(workbench: Workbench, about: About, backend: 
 }
 
 function recoveryOf(mode: 'resume' | 'handoff', about: About) {
-  const { prompt: request, source } = sourceOfTurn(about)
+  const { prompt: request, source, target } = sourceOfTurn(about)
   if (!request) return undefined
   const modelText = buildReceiptRecoveryPrompt(mode, request, about.message.receipt, about.message.text)
   const displayText = `${mode === 'resume' ? 'Resume' : 'Pick up'}: ${source?.text || request}`
-  return { request, options: { modelText, displayText }, attachments: source?.attachments ?? [] }
+  return { request, options: { ...target, modelText, displayText }, attachments: source?.attachments ?? [] }
 }
 
 /** Empty when it is ready. */

@@ -1,6 +1,7 @@
 /** What the card of a turn offers. Asking again is the chat's own; the other actions come with the areas they lead to. */
 import { HOME_PLAYER_BACKEND } from '../../../lib/homePlayer/identity'
 import type { Message, ReceiptAction } from '../../../types'
+import type { SendOptions } from './chatState'
 import type { Chats } from './chats'
 import type { ChatHooks, ChatNeighbours } from './neighbours'
 import type { Threads } from './threads'
@@ -14,11 +15,10 @@ export interface ReceiptActionsNeeds {
 export function createReceiptActions({ threads, send, ofOthers }: ReceiptActionsNeeds) {
   const own: ChatHooks['receiptActions'] = {
     async retry({ projectId, threadId, ...turn }) {
-      const { source, prompt } = sourceOfTurn(turn)
+      const { source, prompt, target } = sourceOfTurn(turn)
       if (!prompt) return
       await send(prompt, source?.attachments ?? [], projectId, threadId, {
-        // The chat may have moved to another engine since.
-        ...(source?.staysOnDevice && { targetBackend: HOME_PLAYER_BACKEND }),
+        ...target,
         ...(source?.commandCard && {
           displayText: source.text || source.commandCard.objective,
           modelText: prompt,
@@ -43,11 +43,13 @@ export function createReceiptActions({ threads, send, ofOthers }: ReceiptActions
   }
 }
 
-/** The person's message that a reply answers, and what its engine was asked. */
+/** The person's message that a reply answers, what its engine was asked, and who must be asked again. */
 export function sourceOfTurn({ message, history }: { message: Message; history: readonly Message[] }) {
   const source = history.findLast(
     ({ role, text, commandCard }) => role === 'user' && (text?.trim() || commandCard?.hiddenPrompt),
   )
   const prompt = source?.commandCard?.hiddenPrompt || source?.text || message.receipt?.prompt || ''
-  return { source, prompt: prompt.trim() }
+  // The chat may have moved to another engine since, which must not read what stays on this computer.
+  const target: SendOptions = source?.staysOnDevice ? { targetBackend: HOME_PLAYER_BACKEND } : {}
+  return { source, prompt: prompt.trim(), target }
 }
