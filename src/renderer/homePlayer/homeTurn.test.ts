@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Bridge } from '../../../bridge/page'
 import { createFakeMain } from '../../../test/page/fakeMain'
 import type { Attachment, Backend, NuvroContext, TarquenEvent } from '../../types'
+import { chatHooks } from '../chat/chatHooks'
 import { resumeTurn } from '../chat/commands/handOver'
 import { type Chats, createChats } from '../chat/model'
 import type { Workbench } from '../frame'
@@ -82,31 +84,29 @@ test('an engine with which the chat goes on reads nothing of what was said to th
 
 test('what was said to the model on this computer stays there, also when the next message goes to an engine at once', async () => {
   const main = createFakeMain()
-  const saved: unknown[] = []
-  const chats = createChats({
+  const appendProjectNuvroLog = vi.fn<Bridge['appendProjectNuvroLog']>()
+  const chats: Chats = createChats({
     ...main.openWindow(1),
-    hooks: () => [
-      {
-        async turnSaved({ userText, staysOnDevice }) {
-          saved.push([userText, staysOnDevice === true])
-        },
-      },
-    ],
+    hooks: () => [{ turnSaved: turn => chatHooks(workbench).turnSaved!(turn) }],
   })
   onTestFinished(chats.close)
-  const threadId = chats.newThread('p', { teamMember: 'ada' })
+  const projects = { find: () => ({ path: '/garden' }) }
+  const workbench = { bridge: { appendProjectNuvroLog }, chats, projects } as unknown as Workbench
+  const threadId = chats.newThread('p', { teamMember: 'ada', deskKey: 't_member_ada' })
   const answers = [
     chats.send('My debts', [], 'p', threadId, { targetBackend: 'home' }),
     chats.send('Plant beans', [], 'p', threadId, { targetBackend: 'claude' }),
   ]
-  for (const index of [0, 1]) (await vi.waitUntil(() => main.turns[index])).end()
+  for (const index of [0, 1]) {
+    const turn = await vi.waitUntil(() => main.turns[index])
+    // Its title is what the person said first.
+    await chats.loadThreads('p')
+    turn.say(words('Done'))
+    turn.end()
+  }
   await Promise.all(answers)
-  await vi.waitFor(() =>
-    expect(saved).toEqual([
-      ['My debts', true],
-      ['Plant beans', false],
-    ]),
-  )
+  await vi.waitUntil(() => appendProjectNuvroLog.mock.calls.length > 0)
+  expect(appendProjectNuvroLog.mock.calls).toMatchObject([[{ userText: 'Plant beans', threadTitle: '' }]])
 })
 
 test.each([
