@@ -10,3 +10,7 @@ export const memberThreadLabel = (slug: string): string =>
   slug === HOME_PLAYER_SLUG
     ? HOME_PLAYER_NAME
     : slug.split(/[-_]+/).filter(Boolean).map(capitalizeLabel).join(' ') || 'Team member'
+
+/** The name under which the team lists a member, who may not be in the list yet. */
+export const listedMemberName = (members: readonly { slug: string; name: string }[], slug: string): string =>
+  members.find(member => member.slug === slug)?.name || memberThreadLabel(slug)

@@ -1,5 +1,5 @@
 /** The chats that the person has with each teammate beside its desk. */
-import { memberThreadLabel } from '../../../lib/members/deskKey'
+import { listedMemberName } from '../../../lib/members/deskKey'
 import type { ThreadSummary } from '../../../types'
 import type { MemberDraft } from '../../chat/composer/drafts/memberDrafts'
 
@@ -36,7 +36,7 @@ export function memberChatLists(
   const open = openChats.filter(chat => chat.projectId === projectId)
   const placed = new Set<string>()
   function add(slug: string, entry: MemberChatEntry): void {
-    const name = members.find(member => member.slug === slug)?.name ?? memberThreadLabel(slug)
+    const name = listedMemberName(members, slug)
     const title = tabNames[`chat:${projectId}:${entry.id}`] || chatTitle(entry.title, name)
     lists.set(slug, [...(lists.get(slug) ?? []), { ...entry, title }])
     placed.add(entry.id)

@@ -1,6 +1,6 @@
 /** What is being worked on and what has just ended: a row for each teammate, handed-off task and background chat. */
 import { oneLine } from '../../../lib/base/text/plainText'
-import { memberThreadLabel } from '../../../lib/members/deskKey'
+import { listedMemberName } from '../../../lib/members/deskKey'
 import type { Message } from '../../../types'
 import type { ChatActivityRow } from '../../chat/activity/chatActivity'
 import { startsTask } from '../../chat/thread/stoppedTasks'
@@ -155,7 +155,7 @@ export function taskWorkRows(messages: readonly Message[], facts: WorkFacts): Wo
     if (!standing) return []
     return {
       key: `task:${threadId}`,
-      who: slug ? displayName(slug, facts.members) : 'Teammate',
+      who: slug ? listedMemberName(facts.members, slug) : 'Teammate',
       what: asWhat(start.meta?.taskTitle || ask || start.meta?.taskRef || 'Handed-off work'),
       slug,
       threadId,
@@ -220,7 +220,7 @@ function feedRow(entry: FeedEntry, state: WorkRow['state'], members: readonly Ro
   const hasEnded = state === 'finished' || state === 'stopped'
   return {
     key: `feed:${threadId}`,
-    who: slug ? displayName(slug, members) : 'Nuvro',
+    who: slug ? listedMemberName(members, slug) : 'Nuvro',
     what: asWhat(entry.threadTitle),
     state,
     result: state === 'running' ? '' : asResult(entry.detail),
@@ -234,9 +234,6 @@ function feedRow(entry: FeedEntry, state: WorkRow['state'], members: readonly Ro
 
 const isLooping = ({ loopStatus }: RosterRow): boolean =>
   loopStatus?.state === 'working' || loopStatus?.running === true
-
-const displayName = (slug: string, members: readonly RosterRow[]): string =>
-  members.find(member => member.slug === slug)?.name ?? memberThreadLabel(slug)
 
 const asWhat = (text: string): string => oneLine(text, 90)
 const asResult = (text: string | null | undefined): string => oneLine(text ?? '', 140)

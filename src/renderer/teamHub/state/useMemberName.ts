@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import { memberThreadLabel } from '../../../lib/members/deskKey'
+import { listedMemberName } from '../../../lib/members/deskKey'
 import { useWorkbench } from '../../frame'
 import { teamPanelOf } from './teamPanel'
 
@@ -7,7 +7,5 @@ import { teamPanelOf } from './teamPanel'
 export const useMemberName = (projectId: string, slug: string | undefined): string | undefined =>
   useStore(
     teamPanelOf(useWorkbench()).state,
-    ({ teamByProject }) =>
-      slug &&
-      (teamByProject[projectId]?.find(member => member.slug === slug)?.name || memberThreadLabel(slug)),
+    ({ teamByProject }) => slug && listedMemberName(teamByProject[projectId] ?? [], slug),
   )
