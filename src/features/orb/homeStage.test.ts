@@ -55,6 +55,13 @@ test('a greeting is read from the project, logged once a minute for a present pe
   expect(await greet()).toBe("I couldn't read the project. Say what you need.")
 })
 
+test('no move names a chat with the model on this computer, as its words would go to an engine', async () => {
+  const { tarquen, projectPath, threads, world } = atWork({})
+  const chat = { id: 't', projectId: 'p', createdAt: 1, updatedAt: world.time, messages: [] }
+  await threads.writeThread({ ...chat, title: 'My debts', backend: 'home' })
+  expect(JSON.stringify(await tarquen.getOrbContext(projectPath, 'p'))).not.toContain('My debts')
+})
+
 test.each([
   [{}, ''],
   [{ 'now.md': 'Beans' }, 'Beans\n'],

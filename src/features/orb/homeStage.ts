@@ -5,6 +5,7 @@
 import type { MainBridge } from '../../../bridge/main'
 import { messageOf } from '../../lib/base/errors'
 import { recordOf, textOf } from '../../lib/base/json/fields'
+import { isHomePlayerThread } from '../../lib/homePlayer/homePlayerThread'
 import { appendOrbChoice } from '../../lib/orb/context/appendOrbChoice'
 import { collectOrbContext, UNREADABLE_PROJECT } from '../../lib/orb/context/orbContext'
 import type { OrbFeedGlance } from '../../lib/orb/feedGlance'
@@ -39,7 +40,9 @@ export function homeStageFeature(needs: HomeStageNeeds): void {
       const projectId = textOf(payload?.projectId)
       const listed = projectId ? await threads.listThreadsAsync(projectId) : []
       await threads.sweepDovuvuruBgEphemera(projectId, listed)
-      const context = await collectOrbContext(root, { threads: listed, now: startedAt })
+      // A move tells an engine the title of its chat.
+      const chats = listed.filter(chat => !isHomePlayerThread(chat))
+      const context = await collectOrbContext(root, { threads: chats, now: startedAt })
 
       // The stage asks after every turn, but the log should only tell when a person saw the orb.
       const isPresent = await needs.isPersonPresent(message).catch(() => true)
