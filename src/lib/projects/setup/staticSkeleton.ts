@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import { ensureTaskProjection, taskProjectionPath } from '../../tasks/projection/taskProjection'
 import { mkdir, writeFile } from '../ownFiles'
 import { leadsOutside } from '../ownFolders'
@@ -10,17 +11,23 @@ import { SETUP_DIRS, setupFiles } from './skeleton'
  * does what a link has moved out of the project: the person can still open it.
  */
 export async function layStaticSkeleton(projectPath: string, setupVersion: string): Promise<string[]> {
-  for (const folder of SETUP_DIRS) {
-    const path = join(projectPath, folder)
-    if (!(await leadsOutside(path))) await mkdir(path, { recursive: true })
-  }
+  const files = setupFiles(setupVersion).map(([file, text]) => [join(projectPath, file), text] as const)
+  const folders = SETUP_DIRS.map(folder => join(projectPath, folder))
+  const tasks = taskProjectionPath(projectPath)
+  // Most programs that the application starts have this done in its data folder first, where nothing is missing.
+  const missing = await missingOf([...folders, ...files.map(([path]) => path), tasks])
+  const mayBeMade = async (path: string) => missing.has(path) && !(await leadsOutside(path))
+
+  for (const folder of folders) if (await mayBeMade(folder)) await mkdir(folder, { recursive: true })
   const created: string[] = []
-  for (const [file, text] of setupFiles(setupVersion)) {
-    const path = join(projectPath, file)
-    if (!(await leadsOutside(path)) && (await writeFileIfMissing(path, text))) created.push(path)
-  }
-  const hasOwnTasks = !(await leadsOutside(taskProjectionPath(projectPath)))
-  return hasOwnTasks ? [...created, ...addMissingTaskProjection(projectPath)] : created
+  for (const [path, text] of files)
+    if ((await mayBeMade(path)) && (await writeFileIfMissing(path, text))) created.push(path)
+  return (await mayBeMade(tasks)) ? [...created, ...addMissingTaskProjection(projectPath)] : created
+}
+
+async function missingOf(paths: string[]): Promise<Set<string>> {
+  const isThere = await Promise.all(paths.map(pathExistsAsync))
+  return new Set(paths.filter((_, index) => !isThere[index]))
 }
 
 export function addMissingTaskProjection(projectPath: string): string[] {
