@@ -5,6 +5,7 @@ import { type ModelService, piecesOf, type StreamEvent, type Told, textOf } from
 interface Request {
   model: string
   messages: { role: string; content: string | Block[] }[]
+  tools?: unknown[]
 }
 
 interface Block {
@@ -22,7 +23,7 @@ export const messagesApi: ModelService = {
   path: '/v1/messages',
 
   read(request) {
-    const { model, messages }: Request = JSON.parse(request)
+    const { model, messages, tools = [] }: Request = JSON.parse(request)
     const history = messages
       .filter(({ role }) => role === 'user')
       .flatMap(({ content }) => (typeof content === 'string' ? [{ type: 'text', text: content }] : content))
@@ -30,7 +31,8 @@ export const messagesApi: ModelService = {
         ({ type, text, content }): Told =>
           type === 'tool_result' ? { by: 'tool', text: textOf(content) } : { by: 'person', text: text ?? '' },
       )
-    return { model, history }
+    // Claude Code has its chats named whenever it finds the time, and offers no tools for that.
+    return { model, history, isForTitle: tools.length === 0 }
   },
 
   begin(model) {

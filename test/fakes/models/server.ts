@@ -48,10 +48,10 @@ export async function openModels() {
   const server = createServer(async (incoming, response) => {
     const service = services.find(({ path }) => path === incoming.url?.split('?')[0])
     if (!service) return response.writeHead(404).end()
-    const { model, history } = service.read(await text(incoming))
+    const { model, history, isForTitle } = service.read(await text(incoming))
     const reads = history.map(({ text }) => text).join('\n')
     const request: Asked = { model, reads, ...whatMatters(history), answer: 'on its way' }
-    asked.push(request)
+    if (!isForTitle) asked.push(request)
     response.on('close', () => {
       request.answer = response.writableFinished ? 'complete' : 'given up'
     })
@@ -64,7 +64,7 @@ export async function openModels() {
   await once(server, 'listening')
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    /** Every request so far, the oldest first. */
+    /** Every request so far for an answer in the chat, the oldest first. */
     get asked() {
       return asked
     },

@@ -4,7 +4,7 @@ import type { Content, Refusal } from './moves'
 export interface ModelService {
   /** The path of its requests. */
   path: string
-  read(request: string): { model: string; history: Told[] }
+  read(request: string): { model: string; history: Told[]; isForTitle?: boolean }
 
   /** An answer is a stream of events: what comes first, each piece of content, and what comes last. */
   begin(model: string): StreamEvent[]
