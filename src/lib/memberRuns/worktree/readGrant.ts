@@ -1,6 +1,7 @@
 import { realpath } from 'node:fs/promises'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import type { Git } from '../../base/process/git'
+import { isInRepository } from '../../base/process/repositoryPrograms'
 import { MEMBER_BRANCH_PREFIX, ownerOf, slugify } from './ownership'
 import { parseWorktreeList } from './worktreeList'
 
@@ -14,7 +15,7 @@ export async function isOwnedMemberWorktreePath(
   projectRoots: string[],
 ): Promise<boolean> {
   const file = await realpath(filePath).catch(() => null)
-  if (!file) return false
+  if (!file || !(await isInRepository(file))) return false
   for (const root of projectRoots) {
     const list = await git.runGit(root, ['worktree', 'list', '--porcelain', '-z'], BRIEFLY)
     for (const { path, branch } of list.ok ? parseWorktreeList(list.stdout, '\0') : []) {
