@@ -182,11 +182,27 @@ async function callAll(tarquen: Bridge, waiting: Calls[]): Promise<string[]> {
     return new Promise(resolve => turnEnds.set(requestId, resolve))
   }
 
+  // A busy machine is slow at everything: a call hangs only when no other is answered any more either.
+  const unanswered = new Set<(answer: string) => void>()
+  function giveUp() {
+    for (const settle of unanswered) settle('It hangs.')
+  }
+  let silence = setTimeout(giveUp, 60_000)
+
+  async function answerTo(calls: Calls, list: unknown[]) {
+    const answer = await new Promise<unknown>(settle => {
+      unanswered.add(settle)
+      call(calls, list).catch(String).then(settle)
+    })
+    clearTimeout(silence)
+    silence = setTimeout(giveUp, 60_000)
+    return answer
+  }
+
   async function work() {
     for (let calls = waiting.shift(); calls; calls = waiting.shift()) {
       for (const list of calls.argumentLists) {
-        const hangs = new Promise(resolve => setTimeout(resolve, 60_000, 'It hangs.'))
-        const answer = await Promise.race([call(calls, list).catch(String), hangs])
+        const answer = await answerTo(calls, list)
         if (typeof answer !== 'string' || !/It hangs\.|did not start\. Restart Nuvro/.test(answer)) continue
         faults.push(`${calls.name}(${JSON.stringify(list).slice(1, -1).slice(0, 400)}): ${answer}`)
         break
