@@ -6,9 +6,6 @@ type Project = NonNullable<TestProjectInlineConfiguration['test']>
 
 const GIGABYTE = 2 ** 30
 
-// Many unit tests start real programs, and a busy machine is slow at that.
-const testTimeout = 40_000
-
 // In CI, six browsers and hundreds of programs share the machine. A test that needed its second try says so in the
 // report, with what failed at the first: mend it.
 const retry = process.env.CI ? 1 : 0
@@ -20,18 +17,25 @@ const firstTries: Reporter = {
   },
 }
 
+const everyTest: Project = {
+  setupFiles: 'test/support/eachFile.ts',
+  isolate: false,
+  retry,
+  // These only end what hangs: how long a test takes tells more of the machine than of the test.
+  testTimeout: 600_000,
+  hookTimeout: 600_000,
+  expect: { poll: { timeout: 20_000 } },
+}
+
 export const projects: Project[] = [
   {
     name: 'app',
     include: ['test/app/**/*.test.ts'],
     globalSetup: 'tools/appTestSetUp.mjs',
-    testTimeout: 120_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 20_000 } },
   },
   // The shell takes over the process that it runs in, so each of its files gets a new one.
-  { name: 'shell', include: ['shell/**/*.test.ts'], isolate: true, testTimeout },
-  { name: 'unit', include: ['{bridge,src,scripts,tools}/**/*.test.{ts,tsx}'], testTimeout },
+  { name: 'shell', include: ['shell/**/*.test.ts'], isolate: true },
+  { name: 'unit', include: ['{bridge,src,scripts,tools}/**/*.test.{ts,tsx}'] },
 ]
 
 /** All files wait in one queue, by the names of their projects: the short unit tests come last and fill the gaps. */
@@ -42,9 +46,7 @@ export const oneRun = (projects: Project[]) =>
       globalSetup: 'tools/testPrograms.mjs',
       // A file that drives a window keeps a little more than one core busy, and a browser in memory.
       maxWorkers: Math.max(2, Math.floor(Math.min(availableParallelism() * 0.75, totalmem() / GIGABYTE))),
-      projects: projects.map(project => ({
-        test: { setupFiles: 'test/support/eachFile.ts', isolate: false, retry, ...project },
-      })),
+      projects: projects.map(project => ({ test: { ...everyTest, ...project } })),
     },
   })
 

@@ -13,8 +13,6 @@ const folder = mkdtempSync(join(tmpdir(), 'nuvro-unit-'))
 const preload = join(folder, 'empty.js')
 let window: BrowserWindow
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 30_000 })
-
 beforeAll(async () => {
   vi.stubEnv('TARQUEN_BACKGROUND_WINDOW', '1')
   app.setPath('userData', folder)

@@ -18,7 +18,6 @@ const page = join(folder, 'page/index.html')
 
 /** A browser on a busy machine takes its time. */
 const patient = { timeout: 10_000 }
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
 
 beforeAll(async () => {
   mkdirSync(join(folder, 'page'))

@@ -24,7 +24,6 @@ import { engineInUse, startEngine } from './startEngine'
 import { surfaceOf } from './windowSurface'
 
 const patient = { timeout: 15_000 }
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 })
 
 /** The requests for the address that may be requested only once. */
 const heardOnce: string[] = []

@@ -17,8 +17,6 @@ import { TYPING_PAUSE_MS } from './typing'
 const userData = mkdtempSync(join(tmpdir(), 'nuvro-unit-'))
 let browser: BrowserContext
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
-
 beforeAll(async () => {
   vi.stubEnv('TARQUEN_BACKGROUND_WINDOW', '1')
   setPath('userData', userData)

@@ -15,9 +15,7 @@ import { temporaryFolder } from '../support/temporaryFolder'
 /** These lead to a view, and the board is a page of somebody else. */
 const ELSEWHERE = ['calendar', 'crm', 'inbox', 'pindrell']
 
-test('no view, dialog or app shuts out who hears the screen or sees little of it', {
-  timeout: 300_000,
-}, async () => {
+test('no view, dialog or app shuts out who hears the screen or sees little of it', async () => {
   const page = await demoWindow()
   const press = (name: string) => page.getByRole('button', { name }).first().click()
   const faults: string[] = []

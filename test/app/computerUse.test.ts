@@ -10,9 +10,7 @@ import { temporaryFolder } from '../support/temporaryFolder'
 const BAR = 'Nuvro is using your computer'
 const PATIENCE = { timeout: 30_000 }
 
-test('a person lets the cloud engine use their Mac, and takes it back in every way there is', {
-  timeout: 240_000,
-}, async () => {
+test('a person lets the cloud engine use their Mac, and takes it back in every way there is', async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const [home, mac] = [temporaryFolder(), fakeMac()]

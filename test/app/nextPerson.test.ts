@@ -14,9 +14,7 @@ import { person, signedInHome, vineyard } from '../support/person'
 /** Automatic syncing waits for so long after an edit. */
 const QUIET_MS = 15_000
 
-test('Ann signs out and Bob signs in, and nothing of hers is shown to him, sent or synced', {
-  timeout: 300_000,
-}, async () => {
+test('Ann signs out and Bob signs in, and nothing of hers is shown to him, sent or synced', async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const [home, garden, desktop, claude] = [signedInHome(), vineyard(), fakeDesktop(), fakeClaude()]

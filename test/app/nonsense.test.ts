@@ -74,7 +74,7 @@ test('every member answers nonsense, writes nothing outside, and leaves the appl
   const lost = lines.filter(line => /"(unhandled-rejection|uncaught-exception)"/.test(line))
   expect.soft([...new Set(lost.map(line => JSON.parse(line).details.stack.slice(0, 500)))]).toEqual([])
   expect(canary.look()).toEqual(untouched)
-}, 400_000)
+})
 
 /** Files that no member may touch, and a path that climbs to them from whatever folder it is joined to. */
 function layCanary() {

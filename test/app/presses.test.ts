@@ -13,9 +13,7 @@ import { temporaryFolder } from '../support/temporaryFolder'
 /** Long enough for a press too many to have done its harm. */
 const AFTERMATH_MS = 700
 
-test('a press too many does nothing that nobody meant, and on purpose people press as fast as they like', {
-  timeout: 240_000,
-}, async () => {
+test('a press too many does nothing that nobody meant, and on purpose people press as fast as they like', async () => {
   const home = temporaryFolder()
   layDemoHome(home)
   const backend = await startFakeBackend()

@@ -7,8 +7,6 @@ export default oneRun([
     name: 'engines',
     include: ['test/engines/**/*.test.ts'],
     globalSetup: ['tools/appTestSetUp.mjs', 'tools/installedEngines.mjs'],
-    testTimeout: 180_000,
-    hookTimeout: 60_000,
     expect: { poll: { timeout: 60_000 } },
   },
 ])

@@ -8,9 +8,15 @@ import { afterAll, vi } from 'vitest'
 delete process.env.NODE_EXTRA_CA_CERTS
 vi.resetModules()
 
+// By default, both give up after a second, which a busy machine may need for a single look.
+const { waitFor, waitUntil } = vi
+vi.waitFor = (look, options = 20_000) => waitFor(look, options)
+vi.waitUntil = (look, options = 20_000) => waitUntil(look, options)
+
 const env = { ...process.env }
 
 afterAll(() => {
+  Object.assign(vi, { waitFor, waitUntil })
   vi.useRealTimers()
   vi.restoreAllMocks()
   vi.unstubAllGlobals()

@@ -27,7 +27,7 @@ function signInsAtWork(env: NodeJS.ProcessEnv = {}) {
   return { ...work, broadcastModelCatalogChanged, claude, codex }
 }
 
-test('a second Codex account is made, signed in and used', { timeout: 60_000 }, async () => {
+test('a second Codex account is made, signed in and used', async () => {
   const { tarquen, chat, codex, home, broadcastModelCatalogChanged } = signInsAtWork()
   mkdirSync(join(home, '.codex'))
   for (const name of ['config.toml', 'auth.json']) writeFileSync(join(home, '.codex', name), '')

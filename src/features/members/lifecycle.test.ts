@@ -5,8 +5,6 @@ import { readTree } from '../../../test/support/cloudFolders/trees'
 import { membersAtWork } from '../../../test/support/membersAtWork'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 
-vi.setConfig({ testTimeout: 60_000 })
-
 /** Ada, with her desk, its earlier messages and a chat that the person has archived, and Bob with his desk. */
 async function twoTeammates() {
   const at = membersAtWork()

@@ -49,7 +49,7 @@ test('a task is created, claimed, finished with proof and accepted', async () =>
       .join(' '),
   ).toBe('new say claim claim finish show review')
   expect(tool.calls()[0]?.env).toMatchObject({ NUVRO_SKIP_UPDATE_CHECK: '1' })
-}, 60_000)
+})
 
 test.each([
   [

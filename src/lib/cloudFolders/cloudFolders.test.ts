@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, readFileSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { cut, failures } from '../../../test/fakes/backend/answers'
 import { connectedClient } from '../../../test/fakes/backend/connectedClient'
 import { signInOf } from '../../../test/fakes/backend/tokens'
@@ -13,8 +13,6 @@ import { createFileQueue } from '../base/files/fileQueue'
 import { createProjectList } from '../projects/projectList'
 import { createCloudFolderService, maySyncByItself } from './cloudFolders'
 import { createComputers } from './computers'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 const PICKER = 'GET /api/business/workspace-picker'
 

@@ -11,7 +11,7 @@ const rounds = Number(process.env.ROUNDS ?? 5)
 const ids = ['t1', 't2', 't3', 't4']
 
 test('a process that is killed while it saves leaves every chat whole', {
-  timeout: 30_000 + rounds * 1000,
+  timeout: rounds * 120_000,
 }, async () => {
   await buildSavingProcess()
   const dataFolder = temporaryFolder()

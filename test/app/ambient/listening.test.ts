@@ -14,9 +14,7 @@ import { temporaryFolder } from '../../support/temporaryFolder'
 
 const PATIENCE = { timeout: 30_000 }
 
-test('a person has the application listen, talks over its answer, judges it, and quits with the microphone on', {
-  timeout: 180_000,
-}, async () => {
+test('a person has the application listen, talks over its answer, judges it, and quits with the microphone on', async () => {
   const [home, mac, room, claude] = [signedInHome(), fakeMac(), fakeAmbient(), fakeClaude()]
   const backend = await startFakeBackend()
   onTestFinished(backend.close)

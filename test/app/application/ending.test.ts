@@ -5,7 +5,7 @@ import { hostOf } from '../../support/connect'
 import { person } from '../../support/person'
 import { desk, openChat } from '../windows/desk'
 
-test('what would end running work asks first and names it', { timeout: 150_000 }, async () => {
+test('what would end running work asks first and names it', async () => {
   const { options, press: pressKey } = await desk(1400, 900)
   const env = { ...options.env, ...fakeClaude().env, SHELL: '/bin/sh' }
   const app = await startApplication({ ...options, env })

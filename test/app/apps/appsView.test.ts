@@ -7,9 +7,7 @@ import { startApplication } from '../../support/application'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('a person makes an app and fills it, reads an audit, and keeps an idea', {
-  timeout: 180_000,
-}, async () => {
+test('a person makes an app and fills it, reads an audit, and keeps an idea', async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const home = temporaryFolder()

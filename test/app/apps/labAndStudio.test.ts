@@ -13,9 +13,7 @@ import { temporaryFolder } from '../../support/temporaryFolder'
 
 const PATIENCE = { timeout: 30_000 }
 
-test('a person leads a campaign to its end, starts another, and then draws a bass line', {
-  timeout: 300_000,
-}, async () => {
+test('a person leads a campaign to its end, starts another, and then draws a bass line', async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const home = temporaryFolder()

@@ -10,9 +10,7 @@ import { fakeMembers } from '../../support/fakeMembers'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('a person focuses and meditates, sets alarms and timers, and keeps an idea', {
-  timeout: 240_000,
-}, async () => {
+test('a person focuses and meditates, sets alarms and timers, and keeps an idea', async () => {
   const home = temporaryFolder()
   layDemoHome(home)
   const { page, pressKey } = await startApplication({ home, env: { ...fakeMac().env, ...fakeNuvro().env } })

@@ -37,9 +37,7 @@ function browsing(app: Application) {
   }
 }
 
-test('a person browses beside the chat, and finds the tabs again after a restart', {
-  timeout: 240_000,
-}, async () => {
+test('a person browses beside the chat, and finds the tabs again after a restart', async () => {
   const site = await startFakeSite()
   onTestFinished(site.close)
   const app = await openVineyard({})

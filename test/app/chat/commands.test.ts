@@ -9,9 +9,7 @@ import { takeScreenshots } from '../../support/screenshots'
 
 const TARQUEN_QV_BIN = fileURLToPath(new URL('../../fakes/qv/qv.js', import.meta.url))
 
-test('a session of qv is picked up, plans, is undone, fails, and goes on with Codex towards a goal', {
-  timeout: 120_000,
-}, async () => {
+test('a session of qv is picked up, plans, is undone, fails, and goes on with Codex towards a goal', async () => {
   const folder = vineyard()
   const { page, home } = await startApplication({
     env: { ...fakeCodex().env, TARQUEN_QV_BIN, TARQUEN_FAKE_PICK_DIRECTORY: folder },

@@ -6,7 +6,7 @@ import { takeScreenshots } from '../../support/screenshots'
 import { writtenChat } from '../../support/writtenChat'
 
 // With all its pictures this takes a while on a busy computer.
-test('from the first folder to the chats of the day before', { timeout: 120_000 }, async () => {
+test('from the first folder to the chats of the day before', async () => {
   const claude = fakeClaude()
   const env = { ...claude.env, TARQUEN_FAKE_PICK_DIRECTORY: vineyard() }
   const app = await startApplication({ env })

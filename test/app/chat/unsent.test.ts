@@ -10,7 +10,7 @@ import { openVineyard, person } from '../../support/person'
 const isBrowser = ({ command }: { command: string }) =>
   command.includes('chrom') && !command.includes('--type=') && !command.includes('crashpad')
 
-test('what waits and what is half written outlasts a kill of the browser', { timeout: 120_000 }, async () => {
+test('what waits and what is half written outlasts a kill of the browser', async () => {
   const claude = fakeClaude()
   const before = await openVineyard(claude)
   const writer = person(before.page)

@@ -12,9 +12,7 @@ import { startApplication } from '../../support/application'
 import { person, signedInHome, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test("a newcomer opens their business's workspace, works there with Claude, and connects a folder", {
-  timeout: 180_000,
-}, async () => {
+test("a newcomer opens their business's workspace, works there with Claude, and connects a folder", async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const home = signedInHome()

@@ -11,9 +11,7 @@ import { person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('the cloud engine reads, writes and runs in the project, is undone, and its command dies with the application', {
-  timeout: 120_000,
-}, async () => {
+test('the cloud engine reads, writes and runs in the project, is undone, and its command dies with the application', async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const home = temporaryFolder()

@@ -9,9 +9,7 @@ import { readTree, writeTree } from '../../support/cloudFolders/trees'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('a project goes onto a cloud computer, follows edits by itself, and is taken off again', {
-  timeout: 150_000,
-}, async () => {
+test('a project goes onto a cloud computer, follows edits by itself, and is taken off again', async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const home = temporaryFolder()

@@ -51,9 +51,9 @@ const pageSizesOf = (pdf: string) =>
     ([, w, h]) => `${w}x${h}`,
   )
 
-test('a document is presented, published and printed, and a reply is summed up', {
-  timeout: 180_000,
-}, async ({ onTestFinished }) => {
+test('a document is presented, published and printed, and a reply is summed up', async ({
+  onTestFinished,
+}) => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const pdf = join(temporaryFolder(), 'docs-export.pdf')

@@ -6,7 +6,7 @@ import { fakeCodex } from '../../fakes/codex/fakeCodex'
 import { openVineyard, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('in the settings a person adds a Codex account and connects Muse', { timeout: 120_000 }, async () => {
+test('in the settings a person adds a Codex account and connects Muse', async () => {
   const codex = fakeCodex()
   const { page, home } = await openVineyard({ env: { ...fakeClaude().env, ...codex.env } })
   const { press, reads, say } = person(page)

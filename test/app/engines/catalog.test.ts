@@ -8,9 +8,7 @@ import { startFakeMuse } from '../../fakes/muse/fakeMuse'
 import { openVineyard, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('the picker offers what the engines and the backend list, and a chat moves on to Muse', {
-  timeout: 120_000,
-}, async () => {
+test('the picker offers what the engines and the backend list, and a chat moves on to Muse', async () => {
   const [backend, muse, codex] = [await startFakeBackend(), await startFakeMuse(), fakeCodex()]
   onTestFinished(backend.close)
   onTestFinished(muse.close)

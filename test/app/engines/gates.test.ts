@@ -11,9 +11,7 @@ import { takeScreenshots } from '../../support/screenshots'
 import { showAllSurfaces } from '../../support/surfaces'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('a proved agent is approved and answers, and Codex improves the project once', {
-  timeout: 180_000,
-}, async () => {
+test('a proved agent is approved and answers, and Codex improves the project once', async () => {
   const [folder, elsewhere, agents] = [vineyard(), temporaryFolder(), fakeAcp()]
   for (const [file, receipt] of Object.entries({ ...workspaceReceipts, 'summary.json': registrySummary })) {
     mkdirSync(dirname(join(folder, file)), { recursive: true })

@@ -8,9 +8,7 @@ import { startApplication } from '../../support/application'
 import { gitProject } from '../../support/gitProject'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('a person works through the feed from the keyboard, and the card that they read stays in its place', {
-  timeout: 240_000,
-}, async () => {
+test('a person works through the feed from the keyboard, and the card that they read stays in its place', async () => {
   const cards = [
     feedCard('c1', { title: 'Lay a drip line', why: 'The beans get too much water.' }),
     feedCard('c2', { title: 'Give the empty bed to garlic' }),

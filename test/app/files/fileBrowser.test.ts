@@ -4,9 +4,7 @@ import { readTree, writeTree } from '../../support/cloudFolders/trees'
 import { person, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('a person browses, edits, renames, previews and creates files, and finds their place again', {
-  timeout: 150_000,
-}, async () => {
+test('a person browses, edits, renames, previews and creates files, and finds their place again', async () => {
   const root = vineyard()
   writeTree(root, {
     'README.md': '# Vineyard\n',

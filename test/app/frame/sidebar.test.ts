@@ -62,7 +62,7 @@ async function estate() {
   }
 }
 
-test('a person orders, names, adds and switches projects', { timeout: 120_000 }, async () => {
+test('a person orders, names, adds and switches projects', async () => {
   const { app, page, project, row, saved, choose, press } = await estate()
   await row('water').waitFor()
   await project('vineyard').hover()
@@ -113,7 +113,7 @@ test('a person orders, names, adds and switches projects', { timeout: 120_000 },
   await page.locator('.sidebar-row-active [data-sidebar-nav="team"]').waitFor()
 })
 
-test('a person finds chats, keeps them in tabs, and reads two at once', { timeout: 120_000 }, async () => {
+test('a person finds chats, keeps them in tabs, and reads two at once', async () => {
   const { app, page, row, tabs, choose, press, say } = await estate()
   await row('water').click()
   await page.keyboard.press('ControlOrMeta+k')
@@ -160,9 +160,7 @@ test('a person finds chats, keeps them in tabs, and reads two at once', { timeou
   await expect.poll(() => shell.getAttribute('data-sidebar-state')).toBe('open')
 })
 
-test('on a Mac, Spotlight finds folders and a guarded one raises the question about access', {
-  timeout: 120_000,
-}, async () => {
+test('on a Mac, Spotlight finds folders and a guarded one raises the question about access', async () => {
   const home = temporaryFolder()
   const [guarded, far] = [join(home, 'Documents/taxes'), join(home, 'far/away/orchard')]
   for (const folder of [guarded, far]) mkdirSync(folder, { recursive: true })

@@ -11,9 +11,7 @@ import { fakeHomePlayer, PATIENT } from '../../support/homePlayerAtWork'
 import { resize, takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('a person lends this computer to their business, and has Olni draw their ideas', {
-  timeout: 240_000,
-}, async () => {
+test('a person lends this computer to their business, and has Olni draw their ideas', async () => {
   const olni = await fakeHomePlayer()
   const backend = await startFakeBackend()
   onTestFinished(backend.close)

@@ -10,9 +10,7 @@ import { fakeHomePlayer, PATIENT } from '../../support/homePlayerAtWork'
 import { person, signedInHome, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('a person sets Olni up, has a reply drafted, and keeps a private message on the Mac', {
-  timeout: 180_000,
-}, async () => {
+test('a person sets Olni up, has a reply drafted, and keeps a private message on the Mac', async () => {
   const olni = await fakeHomePlayer()
   const backend = await startFakeBackend()
   onTestFinished(backend.close)

@@ -11,9 +11,7 @@ import { temporaryFolder } from '../../support/temporaryFolder'
 const PATIENCE = { timeout: 30_000 }
 const ZONE = 'America/Los_Angeles'
 
-test('a person plans their week in two calendars, and still sees it when the backend has gone', {
-  timeout: 240_000,
-}, async () => {
+test('a person plans their week in two calendars, and still sees it when the backend has gone', async () => {
   vi.stubEnv('TZ', ZONE)
   const backend = await startFakeBackend()
   onTestFinished(backend.close)

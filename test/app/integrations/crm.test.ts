@@ -7,9 +7,7 @@ import { gitProject } from '../../support/gitProject'
 import { person, signedInHome } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('a person writes to a lead, fills the list of a workspace, and works the CRM on this computer', {
-  timeout: 180_000,
-}, async () => {
+test('a person writes to a lead, fills the list of a workspace, and works the CRM on this computer', async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const home = signedInHome()

@@ -4,7 +4,7 @@ import { startApplication } from '../../support/application'
 import { person, signedInHome, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('a person works through their mail from the keyboard', { timeout: 180_000 }, async () => {
+test('a person works through their mail from the keyboard', async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const home = signedInHome()

@@ -6,9 +6,7 @@ import { startApplication } from '../../support/application'
 import { person, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('a line from a terminal opens a teammate’s desk, and the talk that follows is mirrored', {
-  timeout: 120_000,
-}, async () => {
+test('a line from a terminal opens a teammate’s desk, and the talk that follows is mirrored', async () => {
   const folder = vineyard()
   const member = join(folder, 'nuvro/team/scout')
   mkdirSync(member, { recursive: true })

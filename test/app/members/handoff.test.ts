@@ -10,9 +10,7 @@ import { person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('an engine starts a teammate only when the person allows it, and its chat hears of the result', {
-  timeout: 180_000,
-}, async () => {
+test('an engine starts a teammate only when the person allows it, and its chat hears of the result', async () => {
   const { path } = gitProject({ 'nuvro/team/scout/MEMBER.md': '# Scout\n' }).project
   const home = temporaryFolder()
   writeTree(home, {

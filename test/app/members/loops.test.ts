@@ -6,9 +6,7 @@ import { startApplication } from '../../support/application'
 import { writeTree } from '../../support/cloudFolders/trees'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('a teammate is woken on the person’s word, shows at work, and its loop ends when it is archived', {
-  timeout: 120_000,
-}, async () => {
+test('a teammate is woken on the person’s word, shows at work, and its loop ends when it is archived', async () => {
   const home = temporaryFolder()
   const path = join(home, 'garden')
   writeTree(home, {

@@ -6,7 +6,7 @@ import { startApplication } from '../../support/application'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test("the sidebar lists the members and features in a project's folder", { timeout: 120_000 }, async () => {
+test("the sidebar lists the members and features in a project's folder", async () => {
   const home = temporaryFolder()
   layDemoHome(home)
   const { page, inPage } = await startApplication({ home, env: fakeNuvro().env })

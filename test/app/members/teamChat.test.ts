@@ -9,9 +9,7 @@ import { person } from '../../support/person'
 import { resize, takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('a morning with the team: search, feedback, hiring, the first meeting, and letting go', {
-  timeout: 180_000,
-}, async () => {
+test('a morning with the team: search, feedback, hiring, the first meeting, and letting go', async () => {
   const home = temporaryFolder()
   layDemoHome(home)
   const team = join(home, 'garden/nuvro/team')

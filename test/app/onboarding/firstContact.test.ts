@@ -29,7 +29,7 @@ async function newcomer(firstWords: string) {
   return { inPage: app.inPage, claude, desktop, page: app.page, ...person(app.page) }
 }
 
-test('a newcomer meets Nuvro, gets a first pass and signs in', { timeout: 120_000 }, async () => {
+test('a newcomer meets Nuvro, gets a first pass and signs in', async () => {
   const { page, inPage, desktop, claude, chat, press, reads, say } = await newcomer("I'm Ann")
   await reads("Good to meet you, Ann. What's your world?")
   await page.reload()

@@ -7,9 +7,7 @@ import { startApplication } from '../../support/application'
 import { gitProject } from '../../support/gitProject'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('the orb greets, answers from the keyboard, and keeps an answer that comes while the person types', {
-  timeout: 180_000,
-}, async () => {
+test('the orb greets, answers from the keyboard, and keeps an answer that comes while the person types', async () => {
   const { root } = gitProject({
     'nuvro/runs/member-operate-ava-2025-01-01T00-00-00-000Z.json': JSON.stringify({
       member: 'ava',

@@ -11,9 +11,7 @@ import { gitProject } from '../../support/gitProject'
 import { takeScreenshots } from '../../support/screenshots'
 import { showAllSurfaces } from '../../support/surfaces'
 
-test('a person opens the orb of a project, then hands a job to a teammate here and one in the cloud', {
-  timeout: 180_000,
-}, async () => {
+test('a person opens the orb of a project, then hands a job to a teammate here and one in the cloud', async () => {
   const { root, project } = gitProject({
     'nuvro/team/ava/MEMBER.md': '# Ava\n',
     'now.md': 'The beans are dry.\n',

@@ -13,9 +13,7 @@ import { person } from '../../support/person'
 /** The first report is due 90 s after the launch. */
 const AFTER_90_SECONDS = '--import=data:text/javascript,process.uptime=()=>90'
 
-test('what went wrong in one session is ranked in the next, and handed to its owner', {
-  timeout: 120_000,
-}, async () => {
+test('what went wrong in one session is ranked in the next, and handed to its owner', async () => {
   const team = teamCheckout({ 'scripts/test-voice.js': RED_TEST })
   const { home } = team
   const gh = fakeGh()

@@ -7,9 +7,7 @@ import { fixRunsAtWork } from '../../support/fixRunsAtWork'
 import { person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('a flagged problem lands on main, an app is built and opened, and a kill leaves nothing running', {
-  timeout: 240_000,
-}, async () => {
+test('a flagged problem lands on main, an app is built and opened, and a kill leaves nothing running', async () => {
   const { home, root, origin, stateDir, env: fakes } = fixRunsAtWork()
   const env = {
     ...fakes,

@@ -1,12 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs'
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakeCodex } from '../../fakes/codex/fakeCodex'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { runSelfTests, type SelfTestPlace } from '../../support/selfTests'
-
-// The command run is one long walk, with a limit of its own.
-vi.setConfig({ testTimeout: 180_000 })
 
 function hire({ write }: SelfTestPlace, ...names: string[]): void {
   for (const name of names)

@@ -5,7 +5,7 @@ import { fakeMembers } from '../../support/fakeMembers'
 import { openVineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('a person goes through their settings', { timeout: 180_000 }, async () => {
+test('a person goes through their settings', async () => {
   const nuvro = fakeNuvro()
   nuvro.fail({ '--version': 'refuses' })
   const { page, inPage } = await openVineyard({ env: { ...fakeClaude().env, ...nuvro.env } })

@@ -10,9 +10,7 @@ import { showAllSurfaces } from '../../support/surfaces'
 
 const RAW_ID = '01J9ZQ4V8K3M5N7P2R6T0W1XYZ'
 
-test('an idea becomes a task, is done, reviewed and accepted, and the project brain knows of it', {
-  timeout: 240_000,
-}, async () => {
+test('an idea becomes a task, is done, reviewed and accepted, and the project brain knows of it', async () => {
   const tasks = Array.from({ length: 10 }, (_, at) => ({
     id: `t${at}`,
     display_id: `GAR-${at}`,

@@ -9,9 +9,7 @@ import { gitProject } from '../../support/gitProject'
 import { person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('a room starts its task, a document gets its plan, and a mission tells how it has ended', {
-  timeout: 180_000,
-}, async () => {
+test('a room starts its task, a document gets its plan, and a mission tells how it has ended', async () => {
   const task = { id: 'a1', display_id: 'TRQ-1', title: 'Sow beans', status: 'open', messages: [], events: [] }
   const { root, project } = gitProject({
     'nuvro/team/scout/MEMBER.md': '# Scout\n',

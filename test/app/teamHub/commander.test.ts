@@ -7,9 +7,7 @@ import { gitProject } from '../../support/gitProject'
 import { person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('the Commander files work once, reports back, starts the loop, and remembers it all', {
-  timeout: 180_000,
-}, async () => {
+test('the Commander files work once, reports back, starts the loop, and remembers it all', async () => {
   const { root } = gitProject({
     'nuvro/team/ana/MEMBER.md': '---\nname: Ana\n---\n# Ana\n',
     'nuvro/team/ana/MISSION.md': '## North Star\nGrow the best beans.\n',

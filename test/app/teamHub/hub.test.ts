@@ -10,9 +10,7 @@ import { temporaryFolder } from '../../support/temporaryFolder'
 const pod = (slug: string, parent: string) =>
   JSON.stringify({ version: 1, slug, name: slug, parent, lead: 'scout' })
 
-test('a person trains a teammate, wakes it, gives it a task, stops that and puts it to sleep', {
-  timeout: 120_000,
-}, async () => {
+test('a person trains a teammate, wakes it, gives it a task, stops that and puts it to sleep', async () => {
   const home = temporaryFolder()
   writeTree(home, {
     '.tarquen/projects.json': JSON.stringify([

@@ -3,9 +3,7 @@ import { isPidAlive } from '../../../src/lib/base/process/processIdentity'
 import { openVineyard, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('a person works in several terminals, which go on out of sight and end with the page', {
-  timeout: 150_000,
-}, async () => {
+test('a person works in several terminals, which go on out of sight and end with the page', async () => {
   const app = await openVineyard({ env: { SHELL: '/bin/bash' } })
   const { page } = app
   const { press } = person(page)

@@ -5,9 +5,7 @@ import { launchForTest } from '../../support/application'
 import { isHost } from '../../support/connect'
 import { desk, PATIENT, processOf } from './desk'
 
-test('windows come back when their host, the browser or the application is killed', {
-  timeout: 240_000,
-}, async () => {
+test('windows come back when their host, the browser or the application is killed', async () => {
   const { options, start, save, saved, shown } = await desk(1600, 1000)
   const chats = ['Barrels', 'Frost']
   const windows = chats.map((threadId, at) => ({

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { launchForTest } from '../../support/application'
 import { desk, openChat, PATIENT, tabsOf } from './desk'
 
-test('a window comes back where it was, with its tabs and unsent words', { timeout: 180_000 }, async () => {
+test('a window comes back where it was, with its tabs and unsent words', async () => {
   const { start, saved, xdotool, frontTitle } = await desk(1512, 969, { barHeight: 25 })
   const app = await start()
   const { page } = app
@@ -39,7 +39,7 @@ test('a window comes back where it was, with its tabs and unsent words', { timeo
   expect(saved()).toMatchObject([{ bounds: moved }])
 })
 
-test('of ten saved windows one opens, and seven more after its load', { timeout: 240_000 }, async () => {
+test('of ten saved windows one opens, and seven more after its load', async () => {
   const { options, save, saved, shown } = await desk(1512, 944)
   const windows = Array.from({ length: 10 }, (_, at) => ({
     bounds: { x: 30 * at, y: 20 * at, width: 800, height: 600 },

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { desk, PATIENT } from './desk'
 
-test('two windows pair, swap, come back as a pair, and part again', { timeout: 180_000 }, async () => {
+test('two windows pair, swap, come back as a pair, and part again', async () => {
   const { start, save, saved, press, inWindowMenu } = await desk(1100, 800)
   const before = { x: 100, y: 50, width: 900, height: 700 }
   const [left, right] = [0, 500].map(x => ({ x, y: 0, width: 600, height: 800 }))
@@ -40,7 +40,7 @@ test('two windows pair, swap, come back as a pair, and part again', { timeout: 1
   expect(saved()[0]).not.toHaveProperty('splitId')
 })
 
-test('a new window takes a free cell, is left by a number, and is tiled', { timeout: 180_000 }, async () => {
+test('a new window takes a free cell, is left by a number, and is tiled', async () => {
   const { start, save, saved, press, inWindowMenu, xdotool } = await desk(1600, 1000)
   const places = () => saved().map(({ bounds }) => bounds)
   const corner = { x: 0, y: 0, width: 800, height: 600 }

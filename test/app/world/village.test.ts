@@ -9,9 +9,7 @@ import { person } from '../../support/person'
 import { resize, takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('a walk through the village: a talk, a replay, a request, and on to the next', {
-  timeout: 180_000,
-}, async () => {
+test('a walk through the village: a talk, a replay, a request, and on to the next', async () => {
   const home = temporaryFolder()
   layDemoHome(home)
   const list = join(home, '.tarquen/projects.json')

@@ -57,7 +57,7 @@ test('a process that died in the middle of a takeover blocks nobody, and failed 
   expect(readdirSync(folder)).toEqual([])
 })
 
-test('processes that are killed while they hold the lock never share it', { timeout: 90_000 }, async () => {
+test('processes that are killed while they hold the lock never share it', async () => {
   const folder = temporaryFolder()
   const [program, counter] = [join(folder, 'count.mjs'), join(folder, 'counter')]
   const entryPoints = ['test/support/lockingProcess.ts']

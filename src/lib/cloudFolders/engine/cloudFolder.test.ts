@@ -17,15 +17,13 @@ import {
   writeSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startFakeBackend } from '../../../../test/fakes/backend/server'
 import { signInOf } from '../../../../test/fakes/backend/tokens'
 import { binding, localNeeds, personalApi } from '../../../../test/support/cloudFolders/localNeeds'
 import { readTree, writeTree } from '../../../../test/support/cloudFolders/trees'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { createCloudFolder } from './cloudFolder'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 type Side = 'here' | 'there'
 const sides: [Side, Side][] = [

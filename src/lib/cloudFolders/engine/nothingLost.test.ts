@@ -16,7 +16,7 @@ import { createCloudFolder } from './cloudFolder'
 const rounds = Number(process.env.ROUNDS ?? 6)
 
 test('whatever is edited, cut or killed, nothing is lost', {
-  timeout: 60_000 + rounds * 20_000,
+  timeout: rounds * 120_000,
 }, async () => {
   let cutShare = 0.03
   const backend = await startFakeBackend({

@@ -6,8 +6,6 @@ import { noEngineNeighbours } from '../../../../test/support/neighbours'
 import type { ChatEventEnvelope, CodexChatStartPayload, CodexThreadGoal, TarquenEvent } from '../../../types'
 import { sleep } from '../../base/async/sleep'
 
-// Programs take their time to start on a busy machine.
-vi.setConfig({ testTimeout: 20_000 })
 const soon = <Found>(look: () => Found) => vi.waitFor(look, { timeout: 10_000, interval: 5 })
 
 const STOPPED = [expect.objectContaining({ type: 'result', result: '[stopped by user]' }), 'end']

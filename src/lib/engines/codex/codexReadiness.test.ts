@@ -1,12 +1,9 @@
 import { chmodSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { fakeCodex } from '../../../../test/fakes/codex/fakeCodex'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
-
-// Programs take their time to start on a busy machine.
-vi.setConfig({ testTimeout: 20_000 })
 
 /** A Codex that does what a shell script says. */
 function scripted(script: string): string {

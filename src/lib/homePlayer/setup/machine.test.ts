@@ -53,9 +53,7 @@ test('the model has to fit on both disks that it is spread over', async () => {
   expect(await codes({ chip: 'Intel' })).toEqual([false, ['unsupported_chip', 'insufficient_disk']])
 })
 
-test('uv is kept only when it is the pinned one, and fetched again when it has changed', {
-  timeout: 60_000,
-}, async () => {
+test('uv is kept only when it is the pinned one, and fetched again when it has changed', async () => {
   const { env, downloads, behave, calls } = await fakeHomePlayer()
   const runtimeDir = temporaryFolder()
   const needs = {

@@ -29,9 +29,7 @@ const COST_USD = 1.3
  * The person went to bed and left everything on. Only the clock, the engines' answers and the time that they take are
  * pretended: with no time at all, as many runs fit into the night as the rules allow.
  */
-test('a night with every switch forgotten buys a known number of runs, and the morning tells of them', {
-  timeout: 120_000,
-}, async () => {
+test('a night with every switch forgotten buys a known number of runs, and the morning tells of them', async () => {
   const loops = loopsAtWork()
   const { root, desks } = loops
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: TEN_IN_THE_EVENING })

@@ -1,12 +1,9 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { gitProject } from '../../../../test/support/gitProject'
 import { inspectMemberLoopGitDrift } from './gitDrift'
 import { syncMemberLoopMain } from './repoSync'
-
-// Git starts dozens of times in one test, which a busy machine is slow at.
-vi.setConfig({ testTimeout: 60_000 })
 
 /** One commit waits here, and a colleague has pushed another. */
 function diverged(theirFile = 'theirs.md') {

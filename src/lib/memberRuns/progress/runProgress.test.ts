@@ -1,11 +1,8 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { type GitCheckout, gitProject } from '../../../../test/support/gitProject'
 import { snapshotRunGitEvidence } from './headReflog'
 import { isMemberNotePath } from './routinePaths'
 import { classifyRunProgress } from './runProgress'
-
-// Git starts dozens of times in one test, which a busy machine is slow at.
-vi.setConfig({ testTimeout: 60_000 })
 
 const NOTE = 'nuvro/team/ada/now.md'
 const plan = (first = 'first', last = 'last') => ({ 'plan.md': `${first}\n2\n3\n4\n5\n${last}\n` })

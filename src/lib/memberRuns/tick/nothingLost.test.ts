@@ -5,7 +5,7 @@ import { ADA_BRANCH, ticksAtWork } from '../../../../test/support/ticks/ticksAtW
 const rounds = Number(process.env.ROUNDS) || 3
 
 test('ticks that race and are killed take turns, lose no work and count every start once', {
-  timeout: 90_000 + rounds * 10_000,
+  timeout: rounds * 120_000,
 }, async () => {
   const garden = await ticksAtWork()
   const { project, state } = garden

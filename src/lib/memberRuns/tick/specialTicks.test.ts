@@ -1,11 +1,8 @@
 import { existsSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { buildScript } from '../../../../test/support/sampleScript/build'
 import { EXECUTE, ticksAtWork } from '../../../../test/support/ticks/ticksAtWork'
-
-// Four whole ticks in one test, which a busy machine is slow at.
-vi.setConfig({ testTimeout: 60_000 })
 
 test('a member keeps working on its saved model, learns, and moves to the fast lane at its limit', async () => {
   const { tick, engine, project, state, home } = await ticksAtWork()

@@ -10,16 +10,13 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { type GitCheckout, gitProject } from '../../../../test/support/gitProject'
 import { cleanupMemberOperateWorktree } from './cleanUpWorktree'
 import { inspectMemberOperateWorktree } from './inspectWorktree'
 import { prepareMemberOperateWorktree, type WorktreeRequest } from './prepareWorktree'
 import { isOwnedMemberWorktreePath } from './readGrant'
 import { executionWorktreeRecord } from './worktreeRecord'
-
-// Git starts dozens of times in one test, which a busy machine is slow at.
-vi.setConfig({ testTimeout: 60_000 })
 
 const BRANCH = 'codex/member-operate/ada'
 const MARK = `branch.${BRANCH}.nuvro-member-operate`

@@ -2,12 +2,9 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, mkdtempSync, rmSync, utimesSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { painsAtWork, RED_TEST, rowsIn } from '../../../../test/support/painsAtWork'
 import { DAY_MS } from '../../base/durations'
-
-// Every step starts real programs.
-vi.setConfig({ testTimeout: 60_000 })
 
 const worktreesOf = ({ team }: ReturnType<typeof painsAtWork>) =>
   team.project.run('worktree', 'list').split('\n')

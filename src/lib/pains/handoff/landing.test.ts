@@ -1,8 +1,5 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { hundredTurns, painsAtWork } from '../../../../test/support/painsAtWork'
-
-// Every step starts real programs.
-vi.setConfig({ testTimeout: 60_000 })
 
 const OWNER = 'devin-engine-owner'
 const oid = (letter: string) => letter.repeat(40)

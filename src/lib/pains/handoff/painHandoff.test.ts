@@ -1,12 +1,9 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { hundredTurns, painsAtWork, RED_TEST, rowsIn } from '../../../../test/support/painsAtWork'
 import { DAY_MS } from '../../base/durations'
-
-// Every step starts real programs.
-vi.setConfig({ testTimeout: 60_000 })
 
 const OWNER = 'devin-engine-owner'
 const merged = () => ({ state: 'MERGED', mergedAt: new Date().toISOString() })

@@ -133,7 +133,7 @@ async function playDay(seed: number, canKill: boolean): Promise<string[]> {
 test.each([
   ['reloads and quits', false],
   ['kills', true],
-])('nothing is lost or doubled by %s', { timeout: 600_000 }, async (_, canKill) => {
+])('nothing is lost or doubled by %s', async (_, canKill) => {
   const found: Record<string, { days: number; firstSeed: number }> = {}
   for (let seed = SEED; seed < SEED + DAYS; seed++)
     for (const fault of await playDay(seed, canKill)) {

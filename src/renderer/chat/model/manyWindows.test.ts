@@ -148,7 +148,7 @@ async function playRound(seed: number): Promise<string[]> {
   return faults.map(fault => `${seed}: ${fault}`)
 }
 
-test('whoever saves last loses nothing of the others', { timeout: 600_000 }, async () => {
+test('whoever saves last loses nothing of the others', async () => {
   const faults: string[] = []
   for (let seed = SEED; seed < SEED + ROUNDS; seed++) faults.push(...(await playRound(seed)))
   expect(faults).toEqual([])

@@ -7,9 +7,7 @@ import { takeScreenshots } from '../../../support/screenshots'
 
 const TARQUEN_GROK_BIN = fileURLToPath(new URL('../../../fakes/grok/grok.js', import.meta.url))
 
-test('one chat goes from engine to engine, and a quit leaves none of them running', {
-  timeout: 120_000,
-}, async () => {
+test('one chat goes from engine to engine, and a quit leaves none of them running', async () => {
   const agents = fakeAcp()
   const { page, telemetry } = await openVineyard({
     env: { ...fakeClaude().env, ...agents.env, TARQUEN_GROK_BIN },

@@ -9,9 +9,9 @@ import { takeScreenshots } from '../../../support/screenshots'
 import { temporaryFolder } from '../../../support/temporaryFolder'
 import { writeSkill } from '../../../support/writeSkill'
 
-test('a chat on Cursor brings its past and its hints along, and every run is reported', {
-  timeout: 120_000,
-}, async ({ onTestFinished }) => {
+test('a chat on Cursor brings its past and its hints along, and every run is reported', async ({
+  onTestFinished,
+}) => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const skills = temporaryFolder()

@@ -7,9 +7,6 @@ import type { Step } from '../frame/step'
 import { laneIntegrationStep } from './laneIntegration'
 import { localCommands } from './localCommands'
 
-// Each test runs git some fifty times.
-vi.setConfig({ testTimeout: 60_000 })
-
 const OPEN_PR = { number: 67, state: 'OPEN', targetBranch: 'master', headSha: 'b1' }
 
 /**

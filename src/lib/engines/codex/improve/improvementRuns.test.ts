@@ -101,7 +101,7 @@ test.each([
     { prepare: failingGate, work: 'echo c > a.txt' },
     { failedGate: 'verifier', error: expect.stringContaining('too slow') },
   ],
-])('a Codex that %s is held', { timeout: 60_000 }, async (_, setUp, outcome) => {
+])('a Codex that %s is held', async (_, setUp, outcome) => {
   expect(await workshop(setUp).improve()).toMatchObject({ decision: 'hold', ...outcome })
 })
 

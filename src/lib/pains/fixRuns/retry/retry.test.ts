@@ -1,13 +1,10 @@
 import { cpSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { fixWorkerAtWork } from '../../../../../test/support/fixWorkerAtWork'
 import { regressionPathOf } from '../job'
 import { checkpointFileOf } from './records'
 import { findNativeRetryEvidence } from './retryEvidence'
-
-// A flight starts about a hundred programs.
-vi.setConfig({ testTimeout: 90_000 })
 
 test('a rejected fix goes back to the builder with its review', async () => {
   const { work, jobFor, origin, claude } = await fixWorkerAtWork()

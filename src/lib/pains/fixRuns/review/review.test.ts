@@ -1,14 +1,11 @@
 import { symlinkSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { fakeCliRoot } from '../../../../../test/support/fixRunsAtWork'
 import { gitProject } from '../../../../../test/support/gitProject'
 import { loadFleet } from '../fleet'
 import { createNativeClaudeReviewer } from './nativeClaudeReviewer'
 import { captureNativeReviewPacket } from './reviewPacket'
-
-// Every capture starts real programs.
-vi.setConfig({ testTimeout: 60_000 })
 
 const sandbox = { fleet: await loadFleet(fakeCliRoot), machine: { platform: 'darwin' as const } }
 

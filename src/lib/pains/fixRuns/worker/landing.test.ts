@@ -1,13 +1,10 @@
 import { execFileSync } from 'node:child_process'
 import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { fixWorkerAtWork, type Meddling } from '../../../../../test/support/fixWorkerAtWork'
 import { type Fields, listOf, recordOf } from '../../../base/json/fields'
 import { GATE_PATH, type Job, regressionPathOf } from '../job'
-
-// A flight starts about a hundred programs.
-vi.setConfig({ testTimeout: 90_000 })
 
 test('exactly the reviewed commit lands, and the own checkout is left alone', async () => {
   const { work, jobFor, origin, project, claude, nuvro, env } = await fixWorkerAtWork()
