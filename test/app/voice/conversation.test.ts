@@ -19,9 +19,7 @@ import { temporaryFolder } from '../../support/temporaryFolder'
 const PATIENCE = { timeout: 30_000 }
 const probe = readFileSync('src/lib/voice/composerLayout.page.js', 'utf8').replace('export ', '')
 
-test('a person talks, has one action done on their Mac and a task in the chat, and hangs up', {
-  timeout: 300_000,
-}, async () => {
+test('a person talks, has one action done on their Mac and a task in the chat, and hangs up', async () => {
   const [home, mac, claude, backend] = [temporaryFolder(), fakeMac(), fakeClaude(), await startFakeBackend()]
   onTestFinished(async () => void (await Promise.all([backend, ...voiceService.peers].map(it => it.close()))))
   mkdirSync(join(home, '.nuvro'))
@@ -84,32 +82,44 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   live.say('What shall we do?')
   await chat.getByRole('article').filter({ hasText: 'Spoken' }).getByText('What shall we do?').waitFor()
 
+  /** What the window answers to these words, once the person has allowed the action. */
+  async function allowed(command: string, whenAsked = () => {}) {
+    const answer = live.hear(command)
+    const question = await app.otherWindow('Allow Nuvro action?')
+    whenAsked()
+    await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+    await expect.poll(() => question.isClosed(), PATIENCE).toBe(true)
+    return answer
+  }
+  // An action on the Mac has only seconds. On a busy machine they may pass, and the person says it again.
+  const AGAIN = { timeout: 60_000 }
+
   // Nothing runs before the person has allowed it, and then it runs once.
-  const volumeScripts = () => mac.calls('osascript').filter(({ args }) => args.join().includes('set volume'))
-  void live.hear('Set the volume to 30.')
-  const question = await app.otherWindow('Allow Nuvro action?')
-  expect(volumeScripts()).toEqual([])
-  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
-  await expect
-    .poll(() => live.outputs, PATIENCE)
-    .toEqual([{ ok: true, answer: expect.stringContaining('30') }])
-  expect(volumeScripts()).toHaveLength(1)
+  const volumeScripts = () =>
+    mac.calls('osascript').filter(({ args }) => args.join().includes('set volume')).length
+  async function setVolume() {
+    const before = volumeScripts()
+    let unasked = 0
+    const { answer } = await allowed('Set the volume to 30.', () => {
+      unasked = volumeScripts() - before
+    })
+    return { answer, unasked, runs: volumeScripts() - before }
+  }
+  await expect.poll(setVolume, AGAIN).toEqual({ answer: expect.stringContaining('30'), unasked: 0, runs: 1 })
   live.say('Done.')
   await list.getByText('Set the volume to 30.').waitFor()
 
   // The team's loop needs a permission of its own.
   void live.hear('Start the team loop.')
-  await expect.poll(() => question.isClosed(), PATIENCE).toBe(true)
   await (await app.otherWindow('Allow Nuvro action?'))
     .getByRole('button', { name: 'Cancel' })
     .click({ noWaitAfter: true })
-  await expect.poll(() => live.outputs[1]?.answer, PATIENCE).toBe('The team loop was not started.')
+  await expect.poll(() => live.outputs.at(-1)?.answer, PATIENCE).toBe('The team loop was not started.')
 
   // Anything else is a turn, whose result comes later.
   void live.hear('walks the rows')
-  await expect.poll(() => live.outputs[2]?.answer, PATIENCE).toMatch('The task has started on Claude')
+  await expect.poll(() => live.outputs.at(-1)?.answer, PATIENCE).toMatch('The task has started on Claude')
   await page.getByText('Listening · walks the rows').waitFor()
-  await expect.poll(() => chat.getByText('walks the rows', { exact: true }).count()).toBe(1)
   live.say('I have started on it.')
   await chat.getByText('I have started on it.').waitFor()
   await takeScreenshots(page, 'voice-conversation')
@@ -125,16 +135,8 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   onTestFinished(() => chromium.close().then(relay.close))
   mac.answer('osascript', { relay: relay.url })
   await loadPageModule(form, 'test/page/reactForm.tsx')
-  const checkGift = async () => {
-    const answer = live.hear('Check the gift checkbox.')
-    await (await app.otherWindow('Allow Nuvro action?'))
-      .getByRole('button', { name: 'Allow once' })
-      .click({ noWaitAfter: true })
-    return answer
-  }
-  // Such an action has only seconds. On a busy machine they may pass, and the person says it again.
   await expect
-    .poll(checkGift, { timeout: 60_000 })
+    .poll(() => allowed('Check the gift checkbox.'), AGAIN)
     .toEqual({ ok: true, answer: 'Checked browser control gift.' })
   expect(await form.innerText('output')).toContain('"gift":true')
 
@@ -188,6 +190,7 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
     return tarquen.loadThread(project!.id, thread!.id)
   })
   expect(saved?.messages[0]).toMatchObject({ role: 'assistant', text: 'What shall we do?', origin: 'voice' })
+  expect(saved?.messages.filter(({ text }) => text === 'walks the rows')).toHaveLength(1)
 
   // Nobody talks on at the expense of whoever was signed in before.
   await page.evaluate("localStorage.removeItem('tarquen:voice-settings:v2')")
