@@ -1,10 +1,10 @@
 /** Finding an event in the calendar, and adding a reminder. */
-
+import { collapseSpaces, lineStart } from '../../base/text/plainText'
 import { dayOf, dueMomentOf } from './dates/spokenDates'
 import { stripEndMarks } from './grammar/cleanUp'
 import { NUMBER } from './grammar/numbers'
 import { type Heard, type Parser, parser, reserve } from './grammar/parser'
-import { capturesOf, mentions, removeMentions, squeeze } from './grammar/phrase'
+import { capturesOf, mentions, removeMentions } from './grammar/phrase'
 import { chatWork, harmful, partsOfProducts } from './grammar/refusals'
 
 const subject = '(event|meeting|calendar|appointment) (at|with|for|about) <rest> $'
@@ -102,7 +102,7 @@ function titleOf({ sentence }: Heard): string {
       '(today|tonight|tomorrow|this|next) {not $.} [WEEKDAY]',
       'at CLOCK',
     )
-  return squeeze(stripEndMarks(title.replace(/^[ ,:;-]+/, '').trim())) || 'Reminder'
+  return collapseSpaces(stripEndMarks(title.replace(/^[ ,:;-]+/, '').trim())) || 'Reminder'
 }
 
 const period = '(this|next) (week|month)'
@@ -122,7 +122,7 @@ function queryOf(heard: Heard): string | null {
       "NAMING|WHATS|who's|when's|where's|what time|what|when|where|any|there|do|next|first|[day after] tomorrow|today|tonight|WEEKDAY",
       'on|at|in|for|about|my|the|an?|is|are|have|i|think',
     )
-  const wanted = squeeze(stripEndMarks(query)).slice(0, 80)
+  const wanted = lineStart(stripEndMarks(query), 80)
   return wanted || !mentions(heard.sentence, 'next (week|month)') ? wanted : null
 }
 

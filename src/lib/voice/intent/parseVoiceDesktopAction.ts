@@ -3,6 +3,7 @@
  * checks it again. Pages load this module with `import()`.
  */
 import type { VoiceDesktopActionBasePayload } from '../../../types'
+import { collapseSpaces } from '../../base/text/plainText'
 import {
   declinedControlRequests,
   declinedNamedLinkCopies,
@@ -24,7 +25,6 @@ import { looseSearchParser, searchParsers, webSearchParser } from './desktop/sea
 import { shortcutParser } from './desktop/shortcuts'
 import { computerStatusParser, windowParsers } from './desktop/windows'
 import { type Parser, reserve } from './grammar/parser'
-import { squeeze } from './grammar/phrase'
 import { soundParsers } from './sound'
 import { teamLoopParsers } from './teamLoop'
 
@@ -39,7 +39,7 @@ export function parseVoiceDesktopAction(
   said: string,
   now = new Date(),
 ): { payload: VoiceDesktopActionBasePayload } | undefined {
-  const sentence = squeeze(said).replace(LEAD, '').replace(FOR_ME, '')
+  const sentence = collapseSpaces(said).replace(LEAD, '').replace(FOR_ME, '')
   for (const parse of parsers) {
     const payload = parse(sentence, now)
     if (payload) return payload === 'stop' ? undefined : { payload }

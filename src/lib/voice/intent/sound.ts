@@ -1,8 +1,9 @@
 /** Music in Spotify, and its volume or the Mac's. */
+import { collapseSpaces } from '../../base/text/plainText'
 import { stripEndMarks } from './grammar/cleanUp'
 import { NUMBER, numberFrom } from './grammar/numbers'
 import { type Heard, lookUp, parser } from './grammar/parser'
-import { mentions, removeMentions, squeeze } from './grammar/phrase'
+import { mentions, removeMentions } from './grammar/phrase'
 import { chatWork, partOf } from './grammar/refusals'
 
 /** "Track" alone is as often a verb. */
@@ -121,7 +122,7 @@ function searchOf({ sentence }: Heard): string | null | undefined {
     'please $.',
     '^[the] (song|track|music|album|playlist) [NAMING]',
   )
-  const query = squeeze(stripEndMarks(rest))
+  const query = collapseSpaces(stripEndMarks(rest))
   if (
     mentions(
       query,

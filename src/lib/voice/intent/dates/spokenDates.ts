@@ -3,8 +3,8 @@
  * null then, and the parser declines.
  */
 import { HOUR_MS, MINUTE_MS } from '../../../base/durations'
+import { collapseSpaces } from '../../../base/text/plainText'
 import { numberFrom, ordinalFrom } from '../grammar/numbers'
-import { squeeze } from '../grammar/phrase'
 import { AMOUNT, DAYS, DURATION, LEFT_OVER, PARTS_OF_DAY, PERIODS, TIMES, WEEKDAYS } from './phrases'
 
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
@@ -66,7 +66,7 @@ function readTime(text: string, now: Date): { said: SpokenTime; rest: string } {
     for (const phrase of phrases) {
       const found = phrase.exec(rest)
       if (!found) continue
-      rest = squeeze(`${rest.slice(0, found.index)} ${rest.slice(found.index + found[0].length)}`)
+      rest = collapseSpaces(`${rest.slice(0, found.index)} ${rest.slice(found.index + found[0].length)}`)
       return { ...found.groups }
     }
     return {}

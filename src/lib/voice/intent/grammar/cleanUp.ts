@@ -1,6 +1,7 @@
 /** Turns what a phrasing captured into a field of an action. Letter case is kept. */
+import { collapseSpaces, cutText } from '../../../base/text/plainText'
 import type { Reader } from './parser'
-import { mentions, removeMentions, squeeze } from './phrase'
+import { mentions, removeMentions } from './phrase'
 
 type Step = (text: string) => string
 
@@ -17,8 +18,8 @@ export function strip(...phrases: string[]): Step {
 /** Removes end marks last. Declines an empty text and the `bare` words; others are cut to `cap`. */
 export function cleanText(bare: string, cap: number, steps = usualSteps): Reader<string> {
   return ({ captured }) => {
-    const text = squeeze(stripEndMarks(steps.reduce((rest, step) => step(rest), captured)))
-    return !text || mentions(text, `^(${bare})$`) ? null : text.slice(0, cap)
+    const text = collapseSpaces(stripEndMarks(steps.reduce((rest, step) => step(rest), captured)))
+    return !text || mentions(text, `^(${bare})$`) ? null : cutText(text, cap)
   }
 }
 

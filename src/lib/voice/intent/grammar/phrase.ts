@@ -1,4 +1,5 @@
-/** Finds phrases, as `notation.ts` describes them, in a sentence whose white space is squeezed. */
+/** Finds phrases, as `notation.ts` describes them, in a sentence without double blanks. */
+import { collapseSpaces } from '../../../base/text/plainText'
 import { entryOf, perPhrase, tokensOf } from './notation'
 import { mayMention } from './wordCheck'
 
@@ -15,11 +16,7 @@ export function firstMention(sentence: string, phrase: string): string | undefin
 
 /** Takes out every mention of each phrase, one phrase after the other. */
 export function removeMentions(text: string, ...phrases: string[]): string {
-  return phrases.reduce((rest, phrase) => squeeze(rest.replace(expressionOf(phrase), ' ')), text)
-}
-
-export function squeeze(text: string): string {
-  return text.replace(/\s{2,}|[^\S ]/g, ' ').trim()
+  return phrases.reduce((rest, phrase) => collapseSpaces(rest.replace(expressionOf(phrase), ' ')), text)
 }
 
 /**
