@@ -8,7 +8,7 @@ import { ignoreFailure } from '../base/async/outcomes'
 import { type Fields, listOf, numberOf, recordOf } from '../base/json/fields'
 import { jsonOf } from '../base/json/json'
 import { listProjectNuvroDirs } from '../docs/projectNotes/subjectFolders'
-import { readText } from '../projects/ownFiles'
+import { readJsonFields } from '../projects/ownFiles'
 import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY, statusOf } from './answers'
 import { safeCardId } from './inputs'
@@ -156,8 +156,8 @@ export async function noticingHired<Answer>(
 }
 
 async function waitingQuestion(root: string): Promise<string | null> {
-  const state = await readText(join(root, '.nuvro/state/feed/setup.json')).then(jsonOf, () => null)
-  const ask = listOf(recordOf(state).asks)
+  const { asks } = await readJsonFields(join(root, '.nuvro/state/feed/setup.json'))
+  const ask = listOf(asks)
     .map(recordOf)
     .find(({ status }) => status === 'waiting')
   return safeCardId(ask?.card_id) || null

@@ -1,11 +1,11 @@
 /** The members behind a feed: who is on, asking them for cards, and giving a project its first team. */
 import { access } from 'node:fs/promises'
-import { join } from 'node:path'
 import type { FeedPingReason } from '../../types'
 import { type Fields, listOf, numberOf } from '../base/json/fields'
 import { capitalizeLabel } from '../base/text/capitalizeLabel'
+import { listProjectNuvroDirs } from '../docs/projectNotes/subjectFolders'
 import { projectedBudgetHold } from '../memberRuns/spend/spendLedger'
-import { readdir } from '../projects/ownFiles'
+import { memberProfilePath } from '../members/memberFiles'
 import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY, NOT_TRUSTED } from './answers'
 import { post, put } from './business/backendCall'
@@ -53,7 +53,7 @@ export function createTeam(
   async function outOfMoney(source: KeyedSource, words: string[]): Promise<string | undefined> {
     const root = source.kind === 'local' && (await resolveRoot(source.projectPath))
     if (!root) return undefined
-    const team = await teamFolders(root)
+    const team = await listProjectNuvroDirs(root, 'team')
     const holds = await Promise.all(team.map(name => projectedBudgetHold(root, name)))
     const spent = team.filter((_, index) => holds[index]).map(toMemberSlug)
     if (spent.length === 0) return undefined
@@ -145,15 +145,12 @@ export function createTeam(
 /** True also for a folder that is no project: reading its cards then tells what is really wrong. */
 export async function hasTeam(root: string | null): Promise<boolean> {
   if (!root) return true
-  const files = (await teamFolders(root)).map(name => access(join(root, 'nuvro/team', name, 'MEMBER.md')))
-  return Promise.any(files).then(
+  const team = await listProjectNuvroDirs(root, 'team')
+  return Promise.any(team.map(name => access(memberProfilePath(root, name)))).then(
     () => true,
     () => false,
   )
 }
-
-const teamFolders = async (root: string): Promise<string[]> =>
-  (await readdir(join(root, 'nuvro/team')).catch(() => [])).filter(name => !/^[._]/.test(name))
 
 /** Without a member, all who are on are asked. A ping is `automatic` unless the person asked for it. */
 export function readPing(asked: Fields) {
