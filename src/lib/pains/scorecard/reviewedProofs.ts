@@ -2,8 +2,8 @@
 import { join, resolve } from 'node:path'
 import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
+import { collapseSpaces, compactInlineText } from '../../base/text/plainText'
 import { open } from '../../projects/ownFiles'
-import { clip } from './clip'
 
 export type Operator = Partial<
   Record<'userId' | 'memberId' | 'email' | 'username' | 'accountName' | 'displayName' | 'role', string>
@@ -15,7 +15,7 @@ const LEDGER = '.nuvro/state/task_episodes.jsonl'
 /** Compares all names, as tools refer to people in many ways. */
 export function isOperator(operator: Operator, actor: unknown): boolean {
   const { userId, memberId, email, username, accountName, displayName } = operator
-  const plain = (name: unknown) => clip(name).toLowerCase()
+  const plain = (name: unknown) => collapseSpaces(name).toLowerCase()
   const names = [plain(actor), plain(actor).replace(/^user:/, '')]
   return [userId, memberId, email, username, accountName, displayName, email?.split('@')[0]]
     .map(plain)
@@ -32,7 +32,10 @@ export async function readReviewedProofs(
     const { event_type, actor } = recordOf(action)
     const isHere = resolve(textOf(workspace_root) || folder) === folder
     return (
-      isHere && clip(created_at).startsWith(date) && event_type === 'reviewed' && isOperator(operator, actor)
+      isHere &&
+      textOf(created_at).startsWith(date) &&
+      event_type === 'reviewed' &&
+      isOperator(operator, actor)
     )
   }
 
@@ -60,11 +63,11 @@ function proofOf(episode: Fields, lineNumber: number) {
     ref:
       firstText(state, ['display_id', 'displayId']) ||
       (letters ? `T-${letters.slice(0, 6).toUpperCase()}` : 'task'),
-    title: clip(state.title, 120),
+    title: compactInlineText(state.title, 120),
     type: 'reviewed',
     actor: textOf(recordOf(episode.action).actor),
     reward: value === null || value === '' ? 0 : finiteNumber(value),
-    proof: clip(episode.proof || state.proof, 180),
+    proof: compactInlineText(episode.proof || state.proof, 180),
     claimedBy: firstText(state, ['claimed_by', 'owner']),
     source: `${LEDGER}:${lineNumber}`,
   }

@@ -4,7 +4,7 @@
 import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isDirectoryAsync } from '../../../base/files/fileProbes'
-import { clip } from '../clip'
+import { compactInlineText } from '../../../base/text/plainText'
 import { type Goal, OBJECTIVE_LENGTH, type ProviderGoals } from './goalCounts'
 import type { GoalUpdate, TranscriptCache } from './transcriptCache'
 
@@ -40,7 +40,7 @@ function goalAfter(update: GoalUpdate, id: string, earlier?: Goal): Goal {
   return {
     id,
     threadId: update.sessionId,
-    objective: clip(update.condition, OBJECTIVE_LENGTH),
+    objective: compactInlineText(update.condition, OBJECTIVE_LENGTH),
     status: met ? 'complete' : 'active',
     tokensUsed: Math.max(update.tokens, earlier?.tokensUsed ?? 0),
     timeUsedSeconds: Math.max(update.durationMs / 1000, earlier?.timeUsedSeconds ?? 0),

@@ -2,7 +2,7 @@ import { access } from 'node:fs/promises'
 import { messageOf } from '../../../base/errors'
 import { type Fields, finiteNumber, firstText, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { runSqlite } from '../../../base/process/runSqliteJson'
-import { clip } from '../clip'
+import { collapseSpaces, compactInlineText } from '../../../base/text/plainText'
 import { type Goal, OBJECTIVE_LENGTH, type ProviderGoals } from './goalCounts'
 
 const QUERY = `
@@ -16,7 +16,8 @@ export async function readCodexGoals(statePath: string): Promise<ProviderGoals> 
   const unread = (error: string) => ({ goals: [], error })
   if (await access(statePath).catch(() => true)) return unread(`Codex state database not found: ${statePath}`)
   const { status, stdout, stderr } = await runSqlite(statePath, QUERY)
-  if (status !== 0) return unread(clip(stderr) || clip(stdout) || `sqlite3 exited ${status}`)
+  if (status !== 0)
+    return unread(collapseSpaces(stderr) || collapseSpaces(stdout) || `sqlite3 exited ${status}`)
   try {
     return { goals: listOf(JSON.parse(stdout.trim() || '[]')).map(row => goalOf(recordOf(row))) }
   } catch (error) {
@@ -27,8 +28,8 @@ export async function readCodexGoals(statePath: string): Promise<ProviderGoals> 
 const goalOf = (row: Fields): Goal => ({
   id: firstText(row, ['goal_id', 'thread_id']),
   threadId: textOf(row.thread_id),
-  objective: clip(row.objective, OBJECTIVE_LENGTH),
-  status: clip(row.status) || 'open',
+  objective: compactInlineText(row.objective, OBJECTIVE_LENGTH),
+  status: collapseSpaces(row.status) || 'open',
   tokensUsed: finiteNumber(row.tokens_used) ?? 0,
   timeUsedSeconds: finiteNumber(row.time_used_seconds) ?? 0,
   createdAt: finiteNumber(row.created_at_ms) ?? 0,

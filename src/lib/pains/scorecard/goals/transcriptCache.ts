@@ -9,7 +9,7 @@ import { readJsonStrict } from '../../../base/files/strictJson'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import { finiteNumber, recordOf, textOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
-import { clip } from '../clip'
+import { collapseSpaces } from '../../../base/text/plainText'
 
 const SCHEMA = 'tarquen.goal_ingestion_cache.v1'
 const GOAL_STATUS = 'goal_status'
@@ -88,7 +88,7 @@ function linesWith(word: string, bytes: Buffer): string[] {
 function updateOf(line: string): GoalUpdate | null {
   const row = recordOf(jsonOf(line))
   const attachment = recordOf(row.attachment)
-  const condition = clip(attachment.condition)
+  const condition = collapseSpaces(attachment.condition)
   if (attachment.type !== GOAL_STATUS || !condition) return null
   return {
     condition,
