@@ -1,6 +1,5 @@
 /** On this Mac, the orb thinks with a read-only Claude. A job becomes a task for the member, and one run for it. */
 import { refuse } from '../../../lib/base/answers'
-import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { messageOf } from '../../../lib/base/errors'
 import {
   describeFeedForOrb,
@@ -27,9 +26,6 @@ import { orbJobStoreOf } from './orbJobStore'
 import type { OrbExecutor, OrbProject } from './orbSession'
 
 const NOTES = ['now.md', 'nuvro/now.md', 'nuvro/MAP.md']
-
-/** A page can have only one open question; a second would be refused. */
-const oneQuestion = createKeyedQueue()
 
 export function localExecutor(workbench: Workbench, project: OrbProject): OrbExecutor {
   const { projectId, projectName, projectPath = '' } = project
@@ -72,9 +68,7 @@ export function localExecutor(workbench: Workbench, project: OrbProject): OrbExe
   }
 
   async function giveWork(slug: string, ask: string): Promise<MemberOperateResult> {
-    const confirmAutonomyPolicy = await oneQuestion('', () =>
-      confirmAutonomy(bridge, 'member-operate', { projectPath, slug }),
-    )
+    const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'member-operate', { projectPath, slug })
     return bridge.runMemberOperate(projectPath, slug, {
       ask,
       execute: true,
