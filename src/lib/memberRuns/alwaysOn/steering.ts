@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { FEEDBACK_FILENAME } from '../../members/desk/deskFiles'
 import { memberFolder } from '../../members/memberFiles'
 import { cleanText } from '../../members/roster/cleanFields'
-import { readFile } from '../../projects/ownFiles'
+import { readText } from '../../projects/ownFiles'
 import { shortHash } from './shortHash'
 
 const UNTICKED = /^\s*-\s*\[\s\](.+)$/
@@ -15,7 +15,7 @@ export const steeringItemsFromContent = (content: string): string[] =>
   })
 
 export const readMemberSteeringItems = (root: string, slug: string): Promise<string[]> =>
-  readFile(join(memberFolder(root, slug), FEEDBACK_FILENAME), 'utf8').then(steeringItemsFromContent, () => [])
+  readText(join(memberFolder(root, slug), FEEDBACK_FILENAME)).then(steeringItemsFromContent, () => [])
 
 /** An item that has gone was ticked off by the member itself, which is no news. */
 export function hasNewSteeringItem(seen: readonly string[], items: readonly string[]): boolean {

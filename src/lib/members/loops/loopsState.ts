@@ -9,7 +9,7 @@ import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
 import { projectMemberLoopsStatePath } from '../../memberRuns/loopFiles'
 import { readLoopsFile } from '../../memberRuns/readLoopsFile'
-import { copyFile, inFileQueue, readFile, writeFileAtomic } from '../../projects/ownFiles'
+import { copyFile, inFileQueue, readText, writeFileAtomic } from '../../projects/ownFiles'
 
 const SCHEMA = 'nuvro.member_loops.v1'
 
@@ -43,7 +43,7 @@ export function createLoopsState({ queueFileOperation, now = Date.now }: LoopsSt
   function updateProjectMemberLoopsState(root: string, change: LoopsStateChange): Promise<MemberLoopsState> {
     const file = projectMemberLoopsStatePath(resolve(root))
     return inFileQueue(queueFileOperation, file, async () => {
-      const text = (await readFile(file, 'utf8').catch(ifMissing)) ?? '{}'
+      const text = (await readText(file).catch(ifMissing)) ?? '{}'
       const stored = jsonOf(text)
       const read = stateIn(stored)
       const { members } = (await change({ ...read, members: { ...read.members } })) ?? read
