@@ -31,7 +31,7 @@ export const listRunsFolder = (root: string): Promise<string[]> =>
 export async function recentJsonReceipts(
   root: string,
   prefix: string,
-  limit = 5,
+  limit: number,
   listing?: string[],
   isWanted: IsWanted = () => true,
 ): Promise<Fields[]> {
