@@ -5,7 +5,6 @@ import { type Fields, recordOf } from '../base/json/fields'
 import { jsonOf } from '../base/json/json'
 import type { RunProcessCapture } from '../base/process/runProcessCapture'
 import type { NuvroCli } from '../productCli/nuvroCli'
-import { refuseForeignFolders } from '../projects/ownFolders'
 
 export interface MemberCommandNeeds {
   nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv'>
@@ -25,9 +24,10 @@ export function createMemberCommand(needs: MemberCommandNeeds): RunNuvroMemberCo
   return async function runNuvroMemberCommand(projectPath, args, timeoutMs = 20_000) {
     const root = await safeProjectPathAsync(projectPath)
     if (!root) return refuse('invalid project')
-    const stray = await refuseForeignFolders(root).catch(messageOf)
-    if (stray) return refuse(stray)
-    const launch = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['member', ...args], root)
+    const launch = await nuvroCli
+      .nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['member', ...args], root)
+      .catch(messageOf)
+    if (typeof launch === 'string') return refuse(launch)
     const { status, stdout, stderr, error } = await runProcessCapture(launch.command, launch.args, {
       cwd: root,
       env: { ...nuvroCli.agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1', NUVRO_SKIP_UPDATE_CHECK: '1' },

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeNuvro, fakeNuvroBin } from '../../../test/fakes/nuvro/fakeNuvro'
@@ -184,4 +184,9 @@ test('in a folder that isn’t trusted the tool starts no engine, and its git ru
   expect(tool.calls()).toEqual([])
   const { env } = await nuvroCli.nuvroCliLaunchAsync('nuvro', ['task', 'list'], folder)
   expect(env).toEqual({ GIT_CONFIG_COUNT: '1' })
+
+  mkdirSync(join(folder, '.nuvro'))
+  symlinkSync(temporaryFolder(), join(folder, '.nuvro/state'))
+  expect((await nuvroCli.spawnNuvroCliAsync(['task', 'list'], { cwd: folder })).error).toContain('leads out')
+  expect(tool.calls()).toEqual([])
 })

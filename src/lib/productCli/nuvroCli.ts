@@ -3,6 +3,7 @@
  * command lines. Whoever talks to the tool does it through here.
  */
 import type { Settings } from '../application/settings'
+import { refuseForeignFolders } from '../projects/ownFolders'
 import { type FolderTrust, TEAM_NOT_TRUSTED } from '../security/folderTrust/folderTrust'
 import { createCliCommandLines } from './cliCommandLines'
 import { type AppRuntime, createCliLaunch, type NuvroCliLaunch } from './cliLaunch'
@@ -33,9 +34,13 @@ export function createNuvroCli(needs: NuvroCliNeeds) {
   const agentPathEnv = createCliPathEnv(needs)
   const runs = createCliRuns({ ...location, ...launching, agentPathEnv, enterFolder })
 
-  /** Answers what keeps git there from the folder's own programs. Fails where engines would work that mustn't. */
+  /**
+   * Answers what keeps git there from the folder's own programs. Fails where engines would work that mustn't, and where the
+   * tool would follow a link out of the project.
+   */
   async function enterFolder(folder: string, args: string[]): Promise<NodeJS.ProcessEnv> {
     if (startsEngines(args) && !(await folderTrust.mayStartTeam(folder))) throw new Error(TEAM_NOT_TRUSTED)
+    await refuseForeignFolders(folder)
     return folderTrust.gitEnv(folder)
   }
 

@@ -7,7 +7,6 @@ import { jsonOf } from '../base/json/json'
 import type { RunProcessCapture } from '../base/process/runProcessCapture'
 import type { NuvroCli } from '../productCli/nuvroCli'
 import { mkdir } from '../projects/ownFiles'
-import { refuseForeignFolders } from '../projects/ownFolders'
 import { TASK_PROJECTION_SCHEMA } from './projection/taskProjection'
 
 const READ_VERBS = ['page', 'show', 'current', 'queue', 'ls', 'list', 'status', 'search']
@@ -30,11 +29,12 @@ export function createTaskCommand(needs: TaskCommandNeeds): RunNuvroTaskCommand 
   return async function runNuvroTaskCommand(projectPath, args) {
     const root = await safeTaskProjectPathAsync(projectPath)
     if (!root) return refuse('invalid project')
-    const stray = await refuseForeignFolders(root).catch(messageOf)
-    if (stray) return refuse(stray)
+    const launch = await nuvroCli
+      .nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['task', ...args], root)
+      .catch(messageOf)
+    if (typeof launch === 'string') return refuse(launch)
     await mkdir(join(root, 'nuvro'), { recursive: true })
     const isRead = READ_VERBS.includes(args[0] ?? '')
-    const launch = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['task', ...args], root)
     const { status, stdout, stderr, error, timedOut } = await runProcessCapture(launch.command, launch.args, {
       cwd: root,
       env: { ...nuvroCli.agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1', NUVRO_SKIP_UPDATE_CHECK: '1' },

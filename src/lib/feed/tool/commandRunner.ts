@@ -6,7 +6,6 @@ import { readLines } from '../../base/process/readLines'
 import type { ProcessCapture, RunProcessCapture } from '../../base/process/runProcessCapture'
 import { tie } from '../../base/process/tiedChild'
 import type { NuvroCli } from '../../productCli/nuvroCli'
-import { refuseForeignFolders } from '../../projects/ownFolders'
 
 /** With one of these the tool takes a click for an agent's, and refuses what only a person may do. */
 const AGENT_MARKERS = [
@@ -86,7 +85,6 @@ export function createCommandRunner(needs: CommandRunnerNeeds): CommandRunner {
   async function launchFeedCli(projectPath: string, words: string[]) {
     const cwd = await resolveRoot(projectPath)
     if (!cwd) return null
-    await refuseForeignFolders(cwd)
     const {
       command,
       args,

@@ -7,7 +7,6 @@ import { answerOrRefuse, refuse } from '../../base/answers'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { latestMemberTickMtime } from '../../memberRuns/memberRuns'
 import { CLI_MISSING, isCliMissing } from '../../productCli/missingCli'
-import { refuseForeignFolders } from '../../projects/ownFolders'
 import type { MemberCommandNeeds } from '../memberCommand'
 import type { StartTickNeeds } from '../operate/startTick'
 import type { StartWork } from '../startWork'
@@ -58,7 +57,6 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     }
     const tickBefore = await latestMemberTickMtime(root, slug)
     const start = await needs.startWork(loop, { page: sender, isDry }, async () => {
-      await refuseForeignFolders(root)
       const engine = await engineArguments(brains, root, slug, options)
       return toolLaunch(nuvroCli, root, [...memberLoopArguments(slug, options), ...engine])
     })
@@ -106,7 +104,6 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     return answerOrRefuse(async () => {
       memberRuns.callOff(cwd, member)
       loop?.child?.kill('SIGTERM')
-      await refuseForeignFolders(cwd)
       const { command, args, env } = await toolLaunch(nuvroCli, cwd, [
         'member',
         'loop',

@@ -1,9 +1,7 @@
 import { delimiter, join } from 'node:path'
-import { succeeds } from '../../base/async/outcomes'
 import { firstExistingFileAsync } from '../../base/process/findExecutable'
 import { ENTRY_SCRIPT } from '../../productCli/cliLocation'
 import type { NuvroCli } from '../../productCli/nuvroCli'
-import { refuseForeignFolders } from '../ownFolders'
 
 export const NUVRO_INIT_TIMEOUT_MS = 60_000
 
@@ -50,7 +48,7 @@ export function createNuvroInit(needs: NuvroInitNeeds) {
     /** Whether the tool was found and ended well. What it made is for the caller to look at. */
     async runNuvroInit(projectPath: string): Promise<boolean> {
       const bin = await findNuvroBinary()
-      if (!bin || !(await succeeds(refuseForeignFolders(projectPath)))) return false
+      if (!bin) return false
       const { ok } = await nuvroCli.spawnNuvroCliAsync(INIT, {
         bin,
         cwd: projectPath,
