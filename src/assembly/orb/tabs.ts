@@ -34,7 +34,7 @@ export function assembleOrbTabs(areas: Areas): OrbTabsArea {
     machine: launch.machine,
     mayStartTeam: folderTrust.mayStartTeam,
     bins: () => (env.NUVRO_CLI_BIN ? [env.NUVRO_CLI_BIN] : nuvroCli.orbNuvroCliCandidates()),
-    launch: nuvroCli.nuvroCliLaunch,
+    launch: nuvroCli.nuvroCliLaunchAsync,
     env: () => ({
       ...nuvroCli.agentPathEnv(),
       ...(toolHome && { HOME: toolHome }),

@@ -19,7 +19,7 @@ function serversAtWork(more: Partial<OrbServersNeeds> = {}, variables = {}) {
   const { tool, env, nuvroCli } = nuvroCliAtWork(root)
   const cli = {
     bins: () => [fakeNuvroBin],
-    launch: nuvroCli.nuvroCliLaunch,
+    launch: nuvroCli.nuvroCliLaunchAsync,
     env: () => ({ ...env, ...variables }),
   }
   const servers = createOrbServers({

@@ -81,10 +81,13 @@ export function createOrbServers(needs: OrbServersNeeds) {
     if (stops !== stopsBefore) return orbFailure('stopped')
     const bin = await pickCli(needs, workspace)
     if (typeof bin !== 'string') return bin
+    // Doesn't ask for a new link, so that the one on the person's phone keeps working.
+    const launch = await needs.launch(bin, ['gm', 'phone', '--workspace', workspace], workspace)
     const shim = await writeLoopbackShim(stateDir)
     if (stops !== stopsBefore) return orbFailure('stopped')
     entry.child = startServer({
-      tool: needs,
+      launch,
+      env: needs.env(),
       bin,
       workspace,
       shim,

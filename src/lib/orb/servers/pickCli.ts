@@ -12,7 +12,7 @@ import { type OrbFailure, orbFailure } from './orbFailure'
 export interface OrbTool {
   /** Commands or paths, the preferred first. */
   bins(): string[]
-  launch(bin: string, args: string[]): NuvroCliLaunch
+  launch(bin: string, args: string[], folder: string): Promise<NuvroCliLaunch>
   env(): NodeJS.ProcessEnv
 }
 
@@ -50,8 +50,8 @@ export function compareVersions(one: string, other: string): number {
 }
 
 /** Null if this copy can't be run. After a timeout, the output so far counts. */
-function helpOf(tool: OrbTool, bin: string, cwd: string): Promise<string | null> {
-  const { command, args, env } = tool.launch(bin, ['gm', '--help'])
+async function helpOf(tool: OrbTool, bin: string, cwd: string): Promise<string | null> {
+  const { command, args, env } = await tool.launch(bin, ['gm', '--help'], cwd)
   return new Promise(resolve => {
     const child = spawn(command, args, {
       cwd,

@@ -2,17 +2,18 @@
 import { spawn } from 'node:child_process'
 import { codeOf, messageOf } from '../../base/errors'
 import { tie } from '../../base/process/tiedChild'
+import type { NuvroCliLaunch } from '../../productCli/cliLaunch'
 import { orbServerArgs, orbServerEnv } from './loopbackShim'
 import { type OrbFailure, orbFailure } from './orbFailure'
 import { type OrbAddress, parseOrbLink } from './orbLink'
-import type { OrbTool } from './pickCli'
 
 const KILL_AFTER_MS = 3000
 const LAST_OUTPUT_MS = 150
 const REMEMBERED_OUTPUT = 64 * 1024
 
 export interface ServerStart {
-  tool: OrbTool
+  launch: NuvroCliLaunch
+  env: NodeJS.ProcessEnv
   bin: string
   workspace: string
   shim: string
@@ -31,7 +32,8 @@ export const startFailure = (error: unknown): OrbFailure =>
   codeOf(error) === 'ENOENT' ? orbFailure('not_installed') : orbFailure('stopped', messageOf(error))
 
 export function startServer({
-  tool,
+  launch,
+  env,
   bin,
   workspace,
   shim,
@@ -39,13 +41,11 @@ export function startServer({
   onKey,
   onExit,
 }: ServerStart): ServerProcess {
-  // Doesn't ask for a new link, so that the one on the person's phone keeps working.
-  const launch = tool.launch(bin, ['gm', 'phone', '--workspace', workspace])
   // Released rather than ended, so that missions which the orb has started go on.
   const { child, release } = tie(mark =>
     spawn(launch.command, orbServerArgs(launch, bin, shim), {
       cwd: workspace,
-      env: orbServerEnv({ ...tool.env(), ...launch.env, ...mark }, shim),
+      env: orbServerEnv({ ...env, ...launch.env, ...mark }, shim),
       stdio: ['ignore', 'pipe', 'pipe'],
       detached: true,
     }),
