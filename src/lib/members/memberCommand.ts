@@ -7,7 +7,7 @@ import type { RunProcessCapture } from '../base/process/runProcessCapture'
 import type { NuvroCli } from '../productCli/nuvroCli'
 
 export interface MemberCommandNeeds {
-  nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv'>
+  nuvroCli: Pick<NuvroCli, 'launchIn'>
   runProcessCapture: RunProcessCapture
   safeProjectPathAsync: (path: unknown) => Promise<string | null>
 }
@@ -24,13 +24,11 @@ export function createMemberCommand(needs: MemberCommandNeeds): RunNuvroMemberCo
   return async function runNuvroMemberCommand(projectPath, args, timeoutMs = 20_000) {
     const root = await safeProjectPathAsync(projectPath)
     if (!root) return refuse('invalid project')
-    const launch = await nuvroCli
-      .nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['member', ...args], root)
-      .catch(messageOf)
+    const launch = await nuvroCli.launchIn(root, ['member', ...args]).catch(messageOf)
     if (typeof launch === 'string') return refuse(launch)
     const { status, stdout, stderr, error } = await runProcessCapture(launch.command, launch.args, {
       cwd: root,
-      env: { ...nuvroCli.agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1', NUVRO_SKIP_UPDATE_CHECK: '1' },
+      env: { ...launch.env, NUVRO_SKIP_UPDATE_CHECK: '1' },
       timeoutMs,
       maxOutput: 200_000,
     })

@@ -44,14 +44,21 @@ export function createNuvroCli(needs: NuvroCliNeeds) {
     return folderTrust.gitEnv(folder)
   }
 
+  /** How the tool at this path is started to work in a folder. Fails where it mustn't. */
+  async function nuvroCliLaunchAsync(path: string, args: string[], folder: string): Promise<NuvroCliLaunch> {
+    const quiet = await enterFolder(folder, args)
+    const launch = await launching.nuvroCliLaunchAsync(path, args)
+    return { ...launch, env: { ...quiet, ...launch.env } }
+  }
+
   return {
     ...location,
     ...launching,
-    /** How the tool at this path is started to work in a folder. Fails where the person doesn't trust that. */
-    async nuvroCliLaunchAsync(path: string, args: string[], folder: string): Promise<NuvroCliLaunch> {
-      const quiet = await enterFolder(folder, args)
-      const launch = await launching.nuvroCliLaunchAsync(path, args)
-      return { ...launch, env: { ...quiet, ...launch.env } }
+    nuvroCliLaunchAsync,
+    /** How the copy that was found is started to work in a folder. `env` is the child's whole environment. */
+    async launchIn(folder: string, args: string[]): Promise<NuvroCliLaunch> {
+      const launch = await nuvroCliLaunchAsync(location.nuvroCliBin(), args, folder)
+      return { ...launch, env: { ...agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1' } }
     },
     ...runs,
     ...createCliReadiness({ location, ...runs }),

@@ -16,7 +16,7 @@ const LONGEST_ANSWER = 32_000_000
 const LONGEST_ERROR = 200_000
 
 export interface TaskCommandNeeds {
-  nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv'>
+  nuvroCli: Pick<NuvroCli, 'launchIn'>
   runProcessCapture: RunProcessCapture
   safeTaskProjectPathAsync: (path: unknown) => Promise<string | null>
 }
@@ -29,15 +29,13 @@ export function createTaskCommand(needs: TaskCommandNeeds): RunNuvroTaskCommand 
   return async function runNuvroTaskCommand(projectPath, args) {
     const root = await safeTaskProjectPathAsync(projectPath)
     if (!root) return refuse('invalid project')
-    const launch = await nuvroCli
-      .nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['task', ...args], root)
-      .catch(messageOf)
+    const launch = await nuvroCli.launchIn(root, ['task', ...args]).catch(messageOf)
     if (typeof launch === 'string') return refuse(launch)
     await mkdir(join(root, 'nuvro'), { recursive: true })
     const isRead = READ_VERBS.includes(args[0] ?? '')
     const { status, stdout, stderr, error, timedOut } = await runProcessCapture(launch.command, launch.args, {
       cwd: root,
-      env: { ...nuvroCli.agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1', NUVRO_SKIP_UPDATE_CHECK: '1' },
+      env: { ...launch.env, NUVRO_SKIP_UPDATE_CHECK: '1' },
       timeoutMs: isRead ? 15_000 : 45_000,
       forceKillAfterMs: 2000,
       maxOutput: LONGEST_ANSWER,

@@ -7,7 +7,7 @@ import { isLeaseCurrent } from '../../memberRuns/lease/leaseHolder'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
 import { LASTING } from '../../members/loops/activeRuns'
 import type { RunEvents, Sender } from '../../members/loops/runEvents'
-import { AROUND_ENGINE_SECONDS, toolLaunch } from '../../members/loops/worker'
+import { AROUND_ENGINE_SECONDS } from '../../members/loops/worker'
 import type { StartWork } from '../../members/startWork'
 import type { NuvroCli } from '../../productCli/nuvroCli'
 import { readProjectJson } from '../../projects/projectJson'
@@ -26,7 +26,7 @@ export type OwnedJob = SavedJob & { owner: string; taskId: string }
 export interface LaunchNeeds {
   runs: Pick<Runs, 'memberRuns'>
   startWork: StartWork
-  nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv' | 'spawnNuvroCliAsync'>
+  nuvroCli: Pick<NuvroCli, 'launchIn' | 'spawnNuvroCliAsync'>
   streamMemberLoopLines: RunEvents['streamMemberLoopLines']
   /** The page that is shown the run's output. */
   firstPage(): Sender
@@ -83,7 +83,7 @@ export function createJobLauncher(needs: LaunchNeeds) {
     if (!hooks.isCurrent()) return refuse('Listening stopped before launch', 'capture_stopped')
     const missionId = job.missionId || (await prepareMission(root, job))
     if (!job.missionId) await hooks.onPrepared(missionId)
-    const launch = await toolLaunch(nuvroCli, root, ambientJobRunArgs(job.owner, missionId))
+    const launch = await nuvroCli.launchIn(root, ambientJobRunArgs(job.owner, missionId))
     const isHeld = await heldElsewhere(root, job.owner)
     if (!hooks.isCurrent()) return refuse('Listening stopped before the task could launch', 'capture_stopped')
     if (isHeld) return refuse('Owner started other work before launch', 'busy')

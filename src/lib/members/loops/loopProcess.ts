@@ -17,7 +17,7 @@ import { type MemberLoopOptions, memberLoopArguments, onlyDecides } from './loop
 import type { RunEvents, Sender } from './runEvents'
 import { clearMemberStopRequest } from './stopRequest'
 import type { TickWatches } from './tickWatches'
-import { toolLaunch, type Worker } from './worker'
+import type { Worker } from './worker'
 
 const STOP_TIMEOUT_MS = 10_000
 
@@ -58,7 +58,7 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     const tickBefore = await latestMemberTickMtime(root, slug)
     const start = await needs.startWork(loop, { page: sender, isDry }, async () => {
       const engine = await engineArguments(brains, root, slug, options)
-      return toolLaunch(nuvroCli, root, [...memberLoopArguments(slug, options), ...engine])
+      return nuvroCli.launchIn(root, [...memberLoopArguments(slug, options), ...engine])
     })
     if (!start.ok) return start
     follow(start.child, sender, loop, options.label)
@@ -104,7 +104,7 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     return answerOrRefuse(async () => {
       memberRuns.callOff(cwd, member)
       loop?.child?.kill('SIGTERM')
-      const { command, args, env } = await toolLaunch(nuvroCli, cwd, [
+      const { command, args, env } = await nuvroCli.launchIn(cwd, [
         'member',
         'loop',
         member,

@@ -2,7 +2,6 @@
 import type { ChildProcessByStdio } from 'node:child_process'
 import type { Readable } from 'node:stream'
 import { spawnTied } from '../../base/process/tiedChild'
-import type { MemberCommandNeeds } from '../memberCommand'
 
 /** The operate script takes up to 15 seconds to stop its engine and write its receipt. */
 const GRACE_MS = 20_000
@@ -20,16 +19,6 @@ export interface WorkerLaunch {
 }
 
 export type Worker = ChildProcessByStdio<null, Readable, Readable>
-
-/** How the command-line tool is started in the project with these words. */
-export async function toolLaunch(
-  nuvroCli: MemberCommandNeeds['nuvroCli'],
-  root: string,
-  words: string[],
-): Promise<WorkerLaunch> {
-  const { command, args, env } = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), words, root)
-  return { command, args, env: { ...nuvroCli.agentPathEnv(), ...env, NODE_NO_WARNINGS: '1' } }
-}
 
 /**
  * Throws what `spawn` throws; a program that is missing shows as the child's "error", followed by its "close". One that

@@ -13,7 +13,6 @@ import { readLines } from '../../base/process/readLines'
 import { keepNewest } from '../../base/process/runProcessCapture'
 import { truncate } from '../../base/text/plainText'
 import { memberLoopSlug } from '../../members/identity'
-import { toolLaunch } from '../../members/loops/worker'
 import { memberProfilePath } from '../../members/memberFiles'
 import type { StartWork } from '../../members/startWork'
 import type { MissionRunExit } from '../../notifications/notificationSources'
@@ -65,7 +64,7 @@ export function createMissionRuns(needs: MissionRunsNeeds) {
     const end = () => activeMissionRuns.delete(runId)
     const run = { kind: 'mission', root, missionId, slug: isMember ? slug : '', end } as const
     activeMissionRuns.set(runId, run)
-    const start = await startWork(run, {}, () => toolLaunch(nuvroCli, root, runArgs(missionId, options)))
+    const start = await startWork(run, {}, () => nuvroCli.launchIn(root, runArgs(missionId, options)))
     if (!start.ok) return start
     const line = `Started mission ${missionId}${options.label ? ` for ${options.label}` : ''}.`
     tell({ missionId, runId, type: 'started', line })
