@@ -25,7 +25,7 @@ const [TRUST, REFUSE, CLOSE] = [0, 1, 2]
 
 /** Told where a team may not work. */
 export const TEAM_NOT_TRUSTED =
-  'This team would run what came with the folder, and you don’t trust that. To be asked again, add the folder to your projects again.'
+  'This team would run what came with the folder, and you don’t trust that. To be asked again, add the folder again.'
 
 /** Told where an agent can't leave out what came with the folder. */
 export const AGENT_NOT_TRUSTED =
