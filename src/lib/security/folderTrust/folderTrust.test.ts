@@ -96,7 +96,8 @@ test('a question that was only closed rests until the next start', async () => {
 
 test('teammates whom the application hired work on; those who come with a later change ask, and so do settings', async () => {
   const { folder, write, trust, questions } = personWith()
-  write({ 'nuvro/team/ada/MEMBER.md': '' })
+  // The chat with Nuvro leaves its notes there, too.
+  write({ 'nuvro/team/ada/MEMBER.md': '', 'nuvro/team/nuvro/chat.md': '' })
   await trust.noteHired(folder, ['ada'])
   expect([await trust.mayTeamWork(folder), questions()]).toEqual([true, []])
   write({ 'nuvro/team/helper/MEMBER.md': '' })
