@@ -79,6 +79,7 @@ export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
       const choice = await (await areas.all()).memberDesks.memberContinuousChoice(root, slug)
       return { name: await memberNameIn(root, slug), engine: choice.ok ? choice.engine : undefined }
     },
+    switchOff: async (...member) => (await areas.all()).alwaysOn.switchOff(...member),
   },
   messages: {
     triggerPermission: async () => (await areas.all()).integrations.messages.triggerIMessagePermission(),

@@ -36,6 +36,8 @@ export interface Neighbours {
   members: {
     /** A teammate of one of the person's projects. */
     findWorker(projectPath: string, slug: string): Promise<Worker | undefined>
+    /** Has a teammate no longer work without being asked. */
+    switchOff(projectPath: string, slug: string): Promise<unknown>
   }
   messages: {
     triggerPermission(): Promise<Result<{ status?: unknown }>>

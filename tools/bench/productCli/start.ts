@@ -23,6 +23,7 @@ export const measure: Measure = () =>
       git: createGit(() => env),
       dialog: { showMessageBox: async () => ({ response: 1 }) },
       windows: () => [],
+      switchOff: async () => {},
     })
     await folderTrust.trust(trusted!)
     const tool = createNuvroCli({

@@ -17,6 +17,8 @@ export interface FolderTrustNeeds<Window extends PageWindow> extends TrustedFold
   dialog: QuestionDialog<Window>
   /** Those in which people work. */
   windows: () => readonly Window[]
+  /** Has a teammate no longer work without being asked. */
+  switchOff(folder: string, slug: string): Promise<unknown>
 }
 
 export type FolderTrust = ReturnType<typeof createFolderTrust>
@@ -103,7 +105,12 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
       closed.delete(folder)
       return folders.forgetRefusal(folder)
     },
-    noteHired: folders.noteHired,
+
+    /** Who was just hired didn't come with the folder, but a switch in their name may have. */
+    async noteHired(folder: string, slugs: string[]): Promise<void> {
+      await Promise.all(slugs.map(slug => needs.switchOff(folder, slug)))
+      await folders.noteHired(folder, slugs)
+    },
 
     /** Call it before running something that the folder brought. `page` is the one that the question belongs to. */
     mayRun: (folder: string, page?: Page): Promise<boolean> => mayRun(folder, page),
