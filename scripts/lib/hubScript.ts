@@ -2,10 +2,8 @@
  * What the scripts of the team's loop share. Each ends with one line of JSON: its result on standard output, or its
  * failure on standard error, of which it also leaves a receipt.
  */
-import { homedir } from 'node:os'
 import { resolve } from 'node:path'
 import { messageOf } from '../../src/lib/base/errors'
-import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createGit } from '../../src/lib/base/process/git'
 import { TEAM_NOT_TRUSTED } from '../../src/lib/security/folderTrust/folderTrust'
 import { isOpenToTeam } from '../../src/lib/security/folderTrust/openToTeam'
@@ -37,9 +35,7 @@ export function requireAutonomyConfirmation({ execute, autonomyConfirmed }: HubA
 
 /** Asked again: the folder may have changed, and the system starts its jobs without the application. */
 export async function requireTrust({ execute, projectPath }: HubArguments): Promise<void> {
-  const git = createGit(() => process.env)
-  const needs = { home: homedir(), git, ...createFileQueue() }
-  if (execute && !(await isOpenToTeam(projectPath, needs))) throw new Error(TEAM_NOT_TRUSTED)
+  if (execute && !(await isOpenToTeam(projectPath))) throw new Error(TEAM_NOT_TRUSTED)
 }
 
 /** Each run leaves receipts in the person's project, and may be the only one to clear old ones away. */

@@ -51,10 +51,15 @@ test('plain batches go round the roster, but only those that really run', async 
     picked.push((await batch(`${how} --limit 2`)).members_selected.join(''))
   expect(picked).toEqual(['ab', 'ab', 'ca'])
   const calls = readFileSync(join(root, 'calls'), 'utf8').trim().split('\n')
-  expect(calls.sort()).toEqual(['autoland', 'autoland', 'task', 'task'])
+  expect(calls.toSorted()).toEqual(['autoland', 'autoland', 'task', 'task'])
   const live = await readJsonLinesFile(join(root, liveFile))
   expect(live).toHaveLength(6)
   expect(live).toContainEqual({ at: expect.any(String), member: 'c', status: 'running' })
+
+  // The tool may run the project's own tests then, and now nobody trusts what came with the folder.
+  writeTree(root, { 'scripts/gate-sweep': '' })
+  expect((await batch(EXECUTE)).exit).toBe(0)
+  expect(readFileSync(join(root, 'calls'), 'utf8').trim().split('\n')).toEqual(calls)
 })
 
 test('seeking work passes over failures, and a member rests until something new steers it', async () => {

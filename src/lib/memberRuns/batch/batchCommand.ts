@@ -7,6 +7,7 @@ import { scriptPathIn } from '../../base/process/scriptLauncher'
 import { shellQuote } from '../../base/text/shellQuote'
 import { createCliLocation } from '../../productCli/cliLocation'
 import { writeJsonAtomic } from '../../projects/ownFiles'
+import { isOpenToTeam } from '../../security/folderTrust/openToTeam'
 import { createRunNuvro } from '../wake/runNuvro'
 import { type Candidates, findCandidates, selectMembers } from './candidates'
 import type { MemberResult } from './memberResult'
@@ -52,7 +53,7 @@ export async function batchCommand(place: BatchPlace, print: (text: string) => v
     `Receipt: ${relative(options.root, options.receiptPath)}`,
   ]
   print(options.json ? receipt : lines.join('\n'))
-  if (options.execute) await followUp(options, place.appPath)
+  if (options.execute && (await isOpenToTeam(options.root))) await followUp(options, place.appPath)
   return ending.ok ? 0 : 1
 }
 
