@@ -65,12 +65,13 @@ export function endingOf(found: unknown): Meaning & { code: TickEnding } {
   return { code, ...MEANINGS[code] }
 }
 
-const SIGNED_OUT = /^(?:error: )?not (?:logged|signed) in\b|please run \/?(?:\w+ )?login/im
+const SIGNED_OUT =
+  /^(?:error: )?not (?:logged|signed) in\b|please run \/?(?:\w+ )?login|\bunexpected status 401\b/im
 
 /** The first sign that the receipt shows decides. */
 function readEnding(receipt: Fields): TickEnding {
   const { ok, reason, useful_change, needs_user, blocked_on_human } = receipt
-  const { output, error } = recordOf(receipt.agent)
+  const { output, error, stderr } = recordOf(receipt.agent)
   const status = firstText(receipt, ['status', 'state']).trim().toLowerCase()
   const hasFailed = ok === false || /failed|error/.test(status)
   const signs: [shows: unknown, code: TickEnding][] = [
@@ -83,7 +84,7 @@ function readEnding(receipt: Fields): TickEnding {
     [status === 'rate_limited', 'rate_limited'],
     [/timed[ _-]?out/.test(status), isBudgetStop(reason) ? 'out_of_money' : 'out_of_time'],
     [usageLimitHit(receipt), 'out_of_usage'],
-    [hasFailed && SIGNED_OUT.test(`${textOf(error)}\n${textOf(output)}`), 'signed_out'],
+    [hasFailed && SIGNED_OUT.test([error, output, stderr].map(textOf).join('\n')), 'signed_out'],
     [hasFailed && tellsOfMissingProgram(textOf(error)), 'not_installed'],
     [/blocked/.test(status), 'blocked'],
     [hasFailed, 'failed'],

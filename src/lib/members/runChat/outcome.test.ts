@@ -49,6 +49,13 @@ test.each([
     'Waiting on you: its goal is tied to work that already finished. Reply with a new goal.',
   ],
   [{ reason: 'operator_stopped', agent: { ok: false } }, 'Stopped', 'Stopped before finishing.'],
+  ...[{ stderr: 'Not logged in' }, { output: '{"message":"unexpected status 401 Unauthorized"}' }].map(
+    (said): [object, string, string] => [
+      { ok: false, reason: 'exited 1', agent: { engine: 'codex', ...said } },
+      'Signed out',
+      'Codex is signed out. Sign in again in Settings, under Engines.',
+    ],
+  ),
   [
     { ok: false, keep_working: true, agent: { engine: 'claude', error: 'usage limit' } },
     'Out of usage',
