@@ -153,7 +153,7 @@ test.each<[ScriptedTick, object]>([
 
 test.each(['the person', 'the wall'])('%s ends a tick', async by => {
   const { operate, tarquen, root, events, isAtWork, hasMemberRun } = withTick({
-    stderr: [progressLine('x')],
+    stderr: ['No such branch', progressLine('x')],
     until: 'never',
   })
   const timers = vi.spyOn(globalThis, 'setTimeout')
@@ -162,7 +162,7 @@ test.each(['the person', 'the wall'])('%s ends a tick', async by => {
   await isAtWork()
   if (by === 'the wall') timers.mock.calls.find(([, delay]) => delay === 610_000)![0]()
   else expect(await tarquen.stopMemberOperate(root, 'scout')).toEqual({ ok: true, runId: events[0]?.runId })
-  expect(await running).toMatchObject({ ok: false, status: 'timed_out' })
+  expect(await running).toMatchObject({ error: 'Stopped before finishing.', status: 'timed_out' })
   expect(events.at(-1)?.line).toBe('scout tick stopped (SIGTERM).')
   expect(hasMemberRun(root, 'scout')).toBe(false)
 })

@@ -150,12 +150,13 @@ function answerOf({ code, signal, error, errorLines, receipt }: TickEnd): Member
     if (!receipt) return refuse('invalid member-operate output')
     return { ...payload, ok: payload.ok !== false, receiptPath }
   }
-  const why = [payload.reason, payload.error, error, pickErrorLine(errorLines)]
   const isStopped = signal !== null || code === EXIT_AFTER_SIGTERM
-  const silent = isStopped ? 'Stopped before finishing.' : `member operate exited ${code}`
+  // What a stopped tick has printed isn't why it ended.
+  const printed = isStopped ? 'Stopped before finishing.' : pickErrorLine(errorLines)
+  const why = [payload.reason, payload.error, error, printed, `member operate exited ${code}`]
   return {
     ...payload,
-    ...refuse(why.map(text => textOf(text).trim()).find(Boolean) ?? silent),
+    ...refuse(why.map(text => textOf(text).trim()).find(Boolean)!),
     status: textOf(payload.status) || (signal === 'SIGTERM' ? 'timed_out' : 'failed'),
     receiptPath,
   }
