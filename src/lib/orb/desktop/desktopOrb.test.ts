@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newOrbJob, orbTaskStatusFromProjection } from './orbJobs'
+import { newOrbJob, orbRunEvidence, orbTaskStatusFromProjection } from './orbJobs'
 import { buildOrbThinkingPrompt } from './orbPrompt'
 import { orbThinkingReducer } from './orbThinking'
 import { parseOrbTurn } from './orbTurn'
@@ -53,4 +53,11 @@ test('a job follows its task only when exactly one has its id', () => {
     orbTaskStatusFromProjection(job, '/farm', { schema: 'nuvro.task_projection.v1', tasks })
   expect(statusIn(task)).toEqual({ state: 'failed', evidence: ['Task status: canceled'] })
   expect(statusIn(task, task)).toBeNull()
+})
+
+test('a job that was held tells why', () => {
+  const run = { ok: true, status: 'budget_hold', reason: 'budget_exceeded', reflection: { summary: 'Soon.' } }
+  expect(orbRunEvidence(run).evidence).toContain(
+    'Summary: Nothing changed this run, because its daily spend limit is reached.',
+  )
 })

@@ -3,6 +3,7 @@ import type { OrbHandoff, OrbJob } from '../../../types'
 import { firstText, hasText, listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { lastWordsOf } from '../../memberRuns/receipt/tickReceipt'
+import { memberRunFinalOutcome } from '../../members/runChat/outcome'
 
 export const orbJobStateLabels: Record<OrbJob['state'], string> = {
   queued: 'Queued',
@@ -71,10 +72,12 @@ export function orbTaskStatusFromProjection(
 export function orbRunEvidence(run: unknown): { ok: boolean; evidence: string[]; receiptPath?: string } {
   if (!isRecord(run)) return { ok: false, evidence: ['The run returned nothing.'] }
   const receiptPath = firstText(run, ['receiptPath', 'receipt_path']) || undefined
+  const { heldBecause, text } = memberRunFinalOutcome({ receipt: run, durationMs: 0 })
+  const inShort = heldBecause ? text : lastWordsOf(run)
   const evidence = labelled(
     {
       Status: run.status,
-      Summary: firstText(recordOf(run.agent), ['summary', 'result']) || run.summary || lastWordsOf(run),
+      Summary: firstText(recordOf(run.agent), ['summary', 'result']) || run.summary || inShort,
       Reason: run.reason,
       'Needs you': run.ask,
       Error: run.error,
