@@ -17,6 +17,15 @@ const waitsForGoal = {
 test.each([
   [{ ok: true, executedCount: 2 }, 'worked', ''],
   [{ ok: true, executedCount: 0, skippedActions: [{ skipReason: 'owner_not_member' }] }, 'idle', ''],
+  [
+    {
+      ok: true,
+      executedCount: 0,
+      skippedActions: [{ skipReason: 'spend_limit', error: 'Spending is off.' }],
+    },
+    'idle',
+    'One piece of work waits: Spending is off.',
+  ],
   [{ ok: true, executedCount: 0, isBusy: true }, 'busy', ''],
   [{ ok: true, executedCount: 0, paused: true, ticks: 0 }, 'paused', ''],
   [

@@ -47,7 +47,7 @@ export function passOutcome(receipt: unknown): PassOutcome {
     ? explain([setback.error, setback.errorCode], { missionId: textOf(setback.missionId) })
     : hasFailed
       ? explain([...ticks, run].flatMap(({ reason, stderr, error }) => [reason, stderr, error]))
-      : { error: '', fixCommand: null }
+      : { error: passes.map(whyUnpaid).findLast(Boolean) ?? '', fixCommand: null }
 
   const batches = sum(passes.map(batchesOf))
   if (sum(passes.map(countOf)) > batches) return { kind: 'worked', ...trouble }
@@ -74,6 +74,14 @@ const setbacksOf = ({ failedActions, skippedActions }: Fields): Fields[] => [
     .filter(({ skipReason }) => skipReason === 'needs_native_goal_start'),
   ...listOf(failedActions).filter(isRecord),
 ]
+
+/** Work whose teammate may spend nothing more today only waits. */
+function whyUnpaid({ skippedActions }: Fields): string {
+  const unpaid = listOf(skippedActions)
+    .map(recordOf)
+    .findLast(({ skipReason }) => skipReason === 'spend_limit')
+  return unpaid ? `One piece of work waits: ${textOf(unpaid.error)}` : ''
+}
 
 function explain(texts: unknown[], action?: { missionId: string }): Omit<PassOutcome, 'kind'> {
   const text = texts.filter(hasText).join('\n')
