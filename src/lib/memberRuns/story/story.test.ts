@@ -21,6 +21,7 @@ test.each<[object, string]>([
     (workerSummary): [object, string] => [{ usefulChange: true, workerSummary }, ANOTHER],
   ),
   [{ workerSummary: 'The pump runs again' }, 'Worked on the pump.'],
+  [{ target: 'Every bed gets water.' }, 'Worked on Every bed gets water.'],
   [
     { usefulChange: false, target: 'Merge the branch' },
     'Checked on the current job; nothing new to change yet.',

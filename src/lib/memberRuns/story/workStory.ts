@@ -2,7 +2,7 @@
 import { textOf } from '../../base/json/fields'
 import { oneLine } from '../../base/text/plainText'
 import { safeWorkPhrase } from './safeWorkPhrase'
-import { withoutTaskReference } from './sentences'
+import { withoutEndMarks, withoutTaskReference } from './sentences'
 
 export interface FinishedWork {
   status: unknown
@@ -64,4 +64,4 @@ function statusSentence({ status, target, workerSummary, usefulChange }: Finishe
 }
 
 const storyTarget = (title: unknown): string =>
-  safeWorkPhrase(withoutTaskReference(oneLine(textOf(title), 180)), 180) || 'the current job'
+  withoutEndMarks(safeWorkPhrase(withoutTaskReference(oneLine(textOf(title), 180)), 180)) || 'the current job'
