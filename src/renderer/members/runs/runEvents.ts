@@ -16,7 +16,7 @@ export interface RunEventsNeeds {
   /** Nothing for a folder that this window doesn't list: its run belongs in no desk here. */
   projectIdOf: (projectPath: string) => string | undefined
   runs: MemberRuns
-  panel: Pick<TeamPanel, 'setCommandNotice' | 'reloadTaskProjection' | 'reloadProjectTeam'>
+  panel: Pick<TeamPanel, 'state' | 'setCommandNotice' | 'reloadTaskProjection' | 'reloadProjectTeam'>
 }
 
 export function createRunEvents({ projectIdOf, runs, panel }: RunEventsNeeds) {
@@ -29,6 +29,7 @@ export function createRunEvents({ projectIdOf, runs, panel }: RunEventsNeeds) {
     if (!projectId || !slug) return
     const actorId = memberActorId(projectId, slug)
     const line = displayLine(event.line)
+    const isAwake = `${slug} is awake.`
 
     const cardEvent = loopCardEvent({ ...event, line }, runs.cardOf(projectId, slug))
     if (cardEvent) runs.changeCard(projectId, slug, cardEvent)
@@ -37,8 +38,8 @@ export function createRunEvents({ projectIdOf, runs, panel }: RunEventsNeeds) {
       if (runId) runs.setLoopRunId(actorId, runId)
       if (runId) runs.mark('awake', actorId, true)
       runs.mark('operating', actorId, true)
-      tell(`${slug} is awake.`)
-      runs.recordActivity(actorId, 'Awake', `${slug} is awake.`, force)
+      tell(isAwake)
+      runs.recordActivity(actorId, 'Awake', isAwake, force)
     } else if (type === 'exit') {
       runs.mark('operating', actorId, false)
       if (runId === runs.state.getState().loopRunIds[actorId]) {
@@ -49,6 +50,8 @@ export function createRunEvents({ projectIdOf, runs, panel }: RunEventsNeeds) {
       const hasStopped = Boolean(code || signal)
       const text = hasStopped ? `${slug} stopped${why}` : `${slug} finished this wake loop.`
       if (!keepWorking) tell(text)
+      // The teammate may have been put to sleep in another window.
+      else if (panel.state.getState().commandNotice === isAwake) tell(null)
       if (!keepWorking) runs.recordActivity(actorId, hasStopped ? 'Stopped' : 'Done', text, force)
       void panel.reloadTaskProjection(projectId)
     } else if (line && !JSON_LINE.test(line)) {

@@ -71,6 +71,9 @@ test('a loop is awake until its own exit, and only telling lines are kept', () =
   expect(known().activity[ADA]?.map(({ status }) => status)).toEqual(['Stopped', 'Working', 'Awake'])
   loop({ type: 'exit', signal: 'SIGTERM' })
   expect(notice()).toBe('ada stopped.')
+  loop({ type: 'started', keepWorking: true })
+  loop({ type: 'exit', keepWorking: true })
+  expect(notice()).toBeFalsy()
 })
 
 const snapshot = (status: string, events: object[], updatedAt = new Date()) => ({
