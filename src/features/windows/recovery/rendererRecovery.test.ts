@@ -22,14 +22,17 @@ function watched() {
   const terminate = vi.fn(() => true)
   const questions: ((response: number) => void)[] = []
   const lines: Record<string, unknown>[] = []
-  const reopenWindow = vi.fn()
+  const [reopenWindow, takenBack] = [vi.fn(), vi.fn()]
   attachRendererRecovery(window, {
     reloadPage,
     reopenWindow,
     mayReopen: createRetryLimit(),
     dialog: {
-      showMessageBox: () =>
-        new Promise(resolve => questions.push(response => resolve({ response, checkboxChecked: false }))),
+      showMessageBox: (_window: unknown, { signal }: { signal?: AbortSignal } = {}) =>
+        new Promise(resolve => {
+          signal!.onabort = takenBack
+          questions.push(response => resolve({ response, checkboxChecked: false }))
+        }),
     },
     processes: { allPages: () => [page, other.webContents], metrics: async () => [{ ...metric }], terminate },
     logTelemetry: (kind, fields) => lines.push({ kind, ...fields }),
@@ -44,6 +47,7 @@ function watched() {
     reopenWindow,
     terminate,
     questions,
+    takenBack,
     lines,
     crash: (reason = 'crashed') => page.emit('render-process-gone', {}, { reason, exitCode: 1 }),
     async hang() {
@@ -91,13 +95,14 @@ test('a reload that fails shows the error page, unless a newer one has begun', a
   expect(window.loadURL).toHaveBeenCalledExactlyOnceWith(ERROR_PAGE)
 })
 
-test('one question for each hang, and an answer to an earlier one does nothing', async () => {
-  const { window, hang, answer, questions, reloadPage, lines } = watched()
+test('one question for each hang, which goes with it, and a late answer does nothing', async () => {
+  const { window, hang, answer, questions, takenBack, reloadPage, lines } = watched()
   await hang()
   await answer(1)
   await hang()
-  expect(questions).toHaveLength(1)
+  expect([questions.length, takenBack.mock.calls.length]).toEqual([1, 0])
   window.emit('responsive')
+  expect(takenBack).toHaveBeenCalledOnce()
   await hang()
   window.emit('responsive')
   window.emit('unresponsive')

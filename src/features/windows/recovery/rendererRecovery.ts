@@ -25,6 +25,8 @@ export interface RecoveryNeeds {
 interface Hang {
   since: number
   timer: NodeJS.Timeout
+  /** Takes back the question. */
+  over: AbortController
 }
 
 /** A hung process that is killed unless the reload succeeds in time. */
@@ -86,7 +88,8 @@ export function attachRendererRecovery(
   page.on('did-finish-load', cancelReplacement)
   window.on('unresponsive', () => {
     if (!isAlive() || hang || replacement) return
-    const begun: Hang = { since: Date.now(), timer: setTimeout(() => offerReload(begun), ASK_AFTER_MS) }
+    const timer = setTimeout(() => offerReload(begun), ASK_AFTER_MS)
+    const begun: Hang = { since: Date.now(), timer, over: new AbortController() }
     hang = begun
     log('renderer_unresponsive', diagnostics())
   })
@@ -145,6 +148,7 @@ export function attachRendererRecovery(
         buttons: ['Reload', 'Keep waiting'],
         defaultId: 0,
         cancelId: 1,
+        signal: asked.over.signal,
       })
       .catch(() => undefined)
     if (answer?.response !== 0) return
@@ -171,6 +175,7 @@ export function attachRendererRecovery(
 
   function endHang(): void {
     clearTimeout(hang?.timer)
+    hang?.over.abort()
     hang = undefined
   }
 
