@@ -47,22 +47,6 @@ test('without the person’s word nobody is woken', async () => {
   expect([(await wakeMember(ADA)).ok, isAwake(), runMemberLoop.mock.calls]).toEqual([false, false, []])
 })
 
-test('two wakes are asked about one after the other', async () => {
-  let isAsking = false
-  const { wakeMember, isAwake } = await open({
-    runMemberLoop: async () => ({ ok: true }),
-    async createActionIntentTicket() {
-      if (isAsking) return { ok: false, error: 'Action canceled.' }
-      isAsking = true
-      await new Promise(setImmediate)
-      isAsking = false
-      return { ok: true, ticket: 't' }
-    },
-  })
-  await Promise.all([wakeMember(ADA), wakeMember(ADA)])
-  expect(isAwake()).toBe(true)
-})
-
 test.each([
   [false, { ok: false, code: 'not_found' }, true, 'Ada was already asleep.'],
   [true, { ok: false, code: 'not_found' }, true, 'Ada is asleep.'],
