@@ -61,6 +61,8 @@ export async function openThreadSummaryIndex(dir: string): Promise<ThreadSummary
     // Waits neither for a lock nor for the disk: a lost row only costs one reading of its chat.
     db = new SQLite(path, { timeout: 0 })
     db.pragma('synchronous = off')
+    // What a person has deleted isn't left in the file's free space.
+    db.pragma('secure_delete = on')
     db.exec(
       'CREATE TABLE IF NOT EXISTS summaries (file TEXT PRIMARY KEY, version TEXT NOT NULL, data BLOB NOT NULL) WITHOUT ROWID',
     )

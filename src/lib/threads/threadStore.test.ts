@@ -166,6 +166,16 @@ test('a list follows every change, our own and those made from outside', async (
   expect(await titles()).toEqual(['t3'])
 })
 
+test('nothing of a deleted chat stays in the index', async () => {
+  const { dir, save, deleteThreadFile, listThreadsAsync } = open()
+  await save(chat('kept', { backend: 'codex' }), chat('gone', { title: 'My dentist', backend: 'codex' }))
+  await listThreadsAsync('p1')
+  const indexed = () => readFileSync(join(dir, '.chat-summaries-v1.sqlite'), 'latin1')
+  expect(indexed()).toContain('My dentist')
+  await deleteThreadFile('p1', 'gone')
+  await expect.poll(indexed).not.toContain('My dentist')
+})
+
 test('the index saves a start the reading, holds no memory of a room and changes nothing when it is lost', async () => {
   const { dataFolder, dir, save, listThreadsAsync } = open()
   const nextStart = () => open(dataFolder).listThreadsAsync('p1')

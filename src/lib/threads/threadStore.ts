@@ -38,7 +38,7 @@ export function createThreadStore({ dataFolder, queueFileOperation, deleteRest, 
       attention.noteThread(thread)
     },
     deleted(chat, file) {
-      noteDeleted(file)
+      noteDeleted(file).catch(() => {})
       void ignoreFailure(async () => {
         const { forgetWords } = await import('./search/wordIndex')
         forgetWords(threadsFolder, file)

@@ -64,7 +64,14 @@ export function createThreadSummaries() {
   const noteChanged = (file: string) => folders.get(dirname(file))?.watch.note(basename(file))
 
   return {
-    noteDeleted: noteChanged,
+    /** The index would keep the chat's title and last words until the next start. */
+    async noteDeleted(file: string): Promise<void> {
+      noteChanged(file)
+      const dir = dirname(file)
+      const index = hasThreadSummaryIndex(dir) ? await openThreadSummaryIndex(dir) : null
+      index?.forget(basename(file))
+      index?.close()
+    },
 
     /** The latest chat first; unreadable ones are left out. The rows are everybody's: nobody may change them. */
     async readThreadSummaries(dir: string): Promise<ThreadSummary[]> {
