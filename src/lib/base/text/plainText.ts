@@ -5,12 +5,12 @@ const COLOUR_CODE = /\u001b\[[\d;]*m/g
 
 export const withoutColourCodes = (text: string): string => text.replace(COLOUR_CODE, '')
 
-/** Without colour codes, code blocks and the marks of markdown. */
+/** Without colour codes, code blocks and the marks of markdown. "snake_case" has none. */
 export const compactPlainText = (value: unknown, limit = 360): string =>
   oneLine(
     withoutColourCodes(String(value ?? ''))
       .replace(/```[\s\S]*?```/g, ' ')
-      .replace(/[`*_#>]/g, ''),
+      .replace(/[`*#>]|(?<!\w)_+|_+(?!\w)/g, ''),
     limit,
   )
 

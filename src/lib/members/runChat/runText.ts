@@ -14,9 +14,13 @@ export function sentence(text: string, limit: number): string {
   return words && `${capitalizeLabel(words)}.`
 }
 
+/** Codes as words: their `joints` become blanks. Names of files and folders stay. */
+export const codesInWords = (text: string, joints = /_/g): string =>
+  text.replace(/\S+/g, word => (/\/|\.\w/.test(word) ? word : word.replace(joints, ' ')))
+
 /** A code or a sentence as the end of another sentence. */
 export function plainReason(reason: string): string {
-  const words = withoutEndMarks(compact(reason.replaceAll('_', ' '), 200))
+  const words = withoutEndMarks(compact(codesInWords(reason), 200))
   // "API error" stays as it is.
   return /^[A-Z]{2}/.test(words) ? words : words.charAt(0).toLowerCase() + words.slice(1)
 }

@@ -8,6 +8,7 @@ import { compactPlainText } from '../../base/text/plainText'
 import { endingOf } from '../../memberRuns/receipt/tickEnding'
 import { safeWorkPhrase } from '../../memberRuns/story/safeWorkPhrase'
 import { withoutEndMarks } from '../../memberRuns/story/sentences'
+import { codesInWords } from '../runChat/runText'
 import { ASK_FIELDS, memberTickWorkEvidence } from './evidence'
 import { isSameText, type RecentTick, repeatKey } from './repeats'
 
@@ -70,11 +71,8 @@ function blockerOf(receipt: Fields, work: Fields): Blocker | null {
   return { reason, needsPerson, wasStopped: code === 'stopped' }
 }
 
-/** Keeps `_` and `-` in folders' names. */
 const plainReason = (reason: unknown) =>
-  capitalizeLabel(
-    withoutEndMarks(compactPlainText(textOf(reason).replace(/[_-]+(?!\S*\/)/g, ' '), 220)).trim(),
-  )
+  capitalizeLabel(withoutEndMarks(compactPlainText(codesInWords(textOf(reason), /[_-]/g), 220)).trim())
 
 function blockedLine(
   { reason, needsPerson, wasStopped }: Blocker,

@@ -19,6 +19,7 @@ test.each([
   [{ reflection: { summary: 'Made a commit' }, summary: 'Fixed the pump' }, 'Fixed the pump.'],
   [{ agent: null, tick: { task_result: { parsed: { summary: 'Sowed 3 rows', rows: 3 } } } }, 'Sowed 3 rows.'],
   [{ ok: false, reason: 'rate_limited' }, 'Stopped: Rate limited.'],
+  [{ ok: false, reason: 'Can’t import my_app/a-b.py' }, 'Stopped: Can’t import my_app/a-b.py.'],
   [{ status: 'stopped', reason: 'operator_stopped' }, 'Stopped before finishing.'],
   [{ ask: 'Approve the copy?' }, 'Approve the copy. Needs your call.'],
   [{ useful_change: false, summary: 'Fixed the pump' }, undefined],
