@@ -103,11 +103,11 @@ describe('the end of an engine', () => {
 
   test('a stop ends the running engine, and no other starts after it', async () => {
     const { spawnGrokAgent, program, progress, worker } = lanesAtWork()
-    const grokBin = program('echo Working; exec sleep 600')
+    const grokBin = program(`trap 'exit 1' TERM; echo Working; sleep 600 & wait`)
     const running = spawnGrokAgent({ ...ask, grokBin })
     await expect.poll(() => progress).toHaveLength(2)
     expect(worker.stopWorkerChild()).toBe(true)
-    expect(await running).toMatchObject({ stopped_early: true, signal: 'SIGTERM', timed_out: false })
+    expect(await running).toMatchObject({ stopped_early: true, status: 1, timed_out: false })
     expect(worker.stopWorkerChild()).toBe(false)
     expect(await spawnGrokAgent({ ...ask, grokBin })).toMatchObject({
       stopped_early: true,

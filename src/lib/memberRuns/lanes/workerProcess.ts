@@ -59,7 +59,7 @@ export async function spawnProcessWithLineProgress(launch: WorkerLaunch): Promis
   try {
     const ending = await runToEnd(launch)
     const time = times()
-    return { ...ending, ...judge(ending, launch.maxWallSeconds, time.elapsed_seconds), ...time }
+    return { ...ending, ...judge(ending, launch, time.elapsed_seconds), ...time }
   } catch (error) {
     return neverRan(messageOf(error), false)
   }
@@ -107,12 +107,20 @@ async function runToEnd(launch: WorkerLaunch): Promise<Ending> {
   return { ...ending, status: child.exitCode, signal: child.signalCode }
 }
 
-/** An engine may catch the signal and choose its own status, even 0: only we know that its time was up. */
-function judge({ status, signal, timed_out }: Ending, wallSeconds: number, elapsedSeconds: number) {
+/**
+ * An engine may catch the signal and choose its own status, even 0, or need a kill: only we know that its time was up, or
+ * that it was stopped.
+ */
+function judge(
+  { status, signal, timed_out }: Ending,
+  { maxWallSeconds, worker }: WorkerLaunch,
+  elapsedSeconds: number,
+) {
   const failed = (error: string, stopped_early = false) => ({ ok: false, stopped_early, error })
-  if (timed_out) return failed(`killed after ${wallSeconds}s wall clock (exit ${status ?? 'unknown'})`)
+  if (timed_out) return failed(`killed after ${maxWallSeconds}s wall clock (exit ${status ?? 'unknown'})`)
   if (status === 0) return { ok: true, stopped_early: false, error: null }
-  if (signal !== 'SIGTERM' && status !== EXIT_AFTER_SIGTERM) return failed(`exited ${status ?? 'unknown'}`)
+  if (!worker.isStopped() && signal !== 'SIGTERM' && status !== EXIT_AFTER_SIGTERM)
+    return failed(`exited ${status ?? 'unknown'}`)
   const cause = signal ? `signal ${signal}` : `exit ${status}`
   return failed(`stopped early after ${elapsedSeconds}s (${cause})`, true)
 }
