@@ -13,7 +13,7 @@ import { createInterface } from 'node:readline'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
- * @typedef {{ order: 'keep' | 'end' | 'release', leader?: number, mark: string, graceMs: number, isUntied?: boolean }} KeeperOrder
+ * @typedef {{ order: 'keep' | 'end' | 'release', leader?: number, mark: string, graceMs: number, isUntied?: boolean, isTold?: boolean }} KeeperOrder
  * @typedef {{ mark: string, known: Set<number>, ending?: Promise<void> }} Family `known` holds processes and groups.
  * @typedef {{ pid: number, parent: number, group: number, command: string }} Running
  */
@@ -40,16 +40,17 @@ process.stdout.on('error', () => {})
 void keepLooking()
 
 for await (const line of createInterface({ input: process.stdin })) {
-  const { order, leader, mark, graceMs, isUntied } = /** @type {KeeperOrder} */ (JSON.parse(line))
+  const given = /** @type {KeeperOrder} */ (JSON.parse(line))
+  const { order, leader, mark } = given
   const family = families.get(mark) ?? { mark, known: new Set() }
   // A mark's first order has no leader yet.
   if (leader && (order === 'keep' || !families.has(mark))) family.known.add(leader)
   families.set(mark, family)
-  if (order === 'end') family.ending ??= end(family, graceMs, isUntied)
+  if (order === 'end') family.ending ??= end(family, given)
   if (order === 'release') families.delete(mark)
 }
 giveUpAt = Date.now() + GRACE_WITHOUT_US_MS
-for (const family of families.values()) family.ending ??= end(family, GRACE_WITHOUT_US_MS)
+for (const family of families.values()) family.ending ??= end(family, { graceMs: GRACE_WITHOUT_US_MS })
 
 async function keepLooking() {
   for (;;) {
@@ -62,12 +63,11 @@ async function keepLooking() {
 
 /**
  * Asks first, then kills, and tells the mark when it is done. A family that isn't tied to the main process keeps its grace
- * also after that has gone.
+ * also after that has gone. A leader that was told to end ends the others itself: they are asked only if it goes before them.
  * @param {Family} family
- * @param {number} graceMs
- * @param {boolean} [isUntied]
+ * @param {Pick<KeeperOrder, 'graceMs' | 'leader' | 'isUntied' | 'isTold'>} order
  */
-async function end(family, graceMs, isUntied) {
+async function end(family, { graceMs, leader = 0, isUntied, isTold }) {
   async function look() {
     const all = await runningProcesses({ withEnvironment: true })
     // Without a list of processes, their groups are asked.
@@ -75,9 +75,13 @@ async function end(family, graceMs, isUntied) {
   }
 
   let members = await look()
-  for (const pid of members) signal(pid, 'SIGTERM')
+  let isAsked = false
   const forceAt = Date.now() + graceMs
   while (members.length > 0 && Date.now() < (isUntied ? forceAt : Math.min(forceAt, giveUpAt))) {
+    if (!isAsked && !(isTold && members.includes(leader))) {
+      for (const pid of members) signal(pid, 'SIGTERM')
+      isAsked = true
+    }
     await pause(LOOK_AGAIN_MS)
     members = await look()
   }

@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { copyFileSync, writeFileSync } from 'node:fs'
+import { copyFileSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
@@ -124,6 +124,28 @@ test('what isn’t tied may take its time to end, also when we have gone', async
   const { main } = await startMain(`void endUntied(${pid}, { graceMs: 30_000 }); process.exit()`)
   await once(main, 'exit')
   expect(await once(program, 'exit')).toEqual([7, null])
+})
+
+test('a child that was told to end may finish with what it has started, also when we have gone', async () => {
+  const leader = `
+    const helper = require('child_process').spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'])
+    process.on('SIGTERM', () => setTimeout(() => {
+      require('fs').writeFileSync('helper', String(helper.signalCode))
+      process.exit()
+    }, 1500))
+    console.log(process.pid, helper.pid)`
+  const { folder, main } = await startMain(`
+    const options = { stdio: 'inherit', cwd: import.meta.dirname, graceMs: 30_000 }
+    const { child, letFinish } = spawnTied(process.execPath, ['-e', ${JSON.stringify(leader)}], options)
+    process.stdin.once('data', () => {
+      child.kill()
+      letFinish()
+      process.exit()
+    })`)
+  const ids = await idsFrom(main.stdout)
+  main.stdin.write('quit')
+  await expect.poll(() => running(ids), PATIENCE).toEqual([])
+  expect(readFileSync(join(folder, 'helper'), 'utf8')).toBe('null')
 })
 
 test('what a released child has started is left alone', async () => {

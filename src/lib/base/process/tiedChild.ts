@@ -20,6 +20,11 @@ export interface Tied<Child> {
   child: Child
   /** Ends it with all that it has started, and settles when they have gone. Never fails; may be called again. */
   end(): Promise<void>
+  /**
+   * For a child that has just been told to end: it has its grace, also when this process has gone, to end what it has
+   * started itself and to write down how it went. Then all of it is ended.
+   */
+  letFinish(): void
   /** Lets what it has started live on, unless that is being ended already. */
   release(): void
 }
@@ -60,15 +65,20 @@ export function tie<Child extends { readonly pid?: number }>(
   }
   if (!child.pid) {
     untie()
-    return { child, end: async () => {}, release() {} }
+    return { child, end: async () => {}, letFinish() {}, release() {} }
   }
 
-  const family: Family = { leader: child.pid, mark, graceMs, isUntied: false }
+  const family: Family = { leader: child.pid, mark, graceMs, isUntied: false, isTold: false }
   families.set(mark, family)
   tellKeeper(family)
   return {
     child,
     end: () => endFamily(family),
+    letFinish() {
+      if (family.ended) return
+      family.isUntied = family.isTold = true
+      void endFamily(family)
+    },
     release() {
       if (family.ended) return
       family.ended = Promise.resolve()
@@ -80,7 +90,7 @@ export function tie<Child extends { readonly pid?: number }>(
 
 /** As `end`, for a process that isn't tied: an earlier launch may have started it, and its grace outlasts a quit. */
 export function endUntied(leader: number, { graceMs = 3000 }: TieOptions = {}): Promise<void> {
-  const family: Family = { leader, mark: newMark(), graceMs, isUntied: true }
+  const family: Family = { leader, mark: newMark(), graceMs, isUntied: true, isTold: false }
   families.set(family.mark, family)
   return endFamily(family)
 }

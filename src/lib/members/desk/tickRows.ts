@@ -2,8 +2,10 @@
 
 import type { Message } from '../../../types'
 import type { Fields } from '../../base/json/fields'
+import { endingOf } from '../../memberRuns/receipt/tickEnding'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { TICK_ROW } from '../../threads/memberRooms'
+import { LOST_WITH_THE_APP } from '../runChat/runCard'
 import { memberDeskBackfillAllowed } from '../ticks/backfillRules'
 import { memberTickReceiptFingerprint } from '../ticks/evidence'
 import { memberTickRecentSincePerson } from '../ticks/repeats'
@@ -44,6 +46,7 @@ export function createTickRows({
       const { finished_at } = receipt
       if (finished_at && stored.some(({ meta }) => meta?.memberRun?.receiptFinishedAt === finished_at))
         return null
+      if (endingOf(receipt).code === 'stopped' && wasLastCutOff(stored)) return null
       if (backfill && !memberDeskBackfillAllowed(stored, time)) return null
       const recentTicks = memberTickRecentSincePerson(stored)
       const line = memberTickChatMessage(receipt, { ...previousTick(stored), recentTicks })
@@ -60,6 +63,10 @@ export function createTickRows({
     ).catch(() => false)
   }
 }
+
+/** After a quit, the card of a run has said that it was stopped before its receipt is there. */
+const wasLastCutOff = (stored: Message[]) =>
+  stored.findLast(({ meta }) => meta?.memberRun)?.text === LOST_WITH_THE_APP
 
 function previousTick(stored: Message[]) {
   const row = stored.findLast(({ id }) => id?.startsWith(TICK_ROW))

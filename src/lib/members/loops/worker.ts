@@ -28,7 +28,7 @@ export function spawnMemberWorker(
   root: string,
   { command, args, env, longestSeconds, graceMs = GRACE_MS }: WorkerLaunch,
 ): Worker {
-  const { child, end } = spawnTied(command, args, {
+  const { child, letFinish } = spawnTied(command, args, {
     cwd: root,
     env,
     stdio: ['ignore', 'pipe', 'pipe'],
@@ -36,8 +36,10 @@ export function spawnMemberWorker(
   })
   const kill = child.kill.bind(child)
   child.kill = signal => {
-    setTimeout(end, graceMs).unref()
-    return kill(signal)
+    // A second signal would cut off what the first has the script write down.
+    if (child.killed || !kill(signal)) return child.killed
+    letFinish()
+    return true
   }
   if (longestSeconds) {
     const overdue = setTimeout(() => child.kill('SIGTERM'), longestSeconds * 1000).unref()

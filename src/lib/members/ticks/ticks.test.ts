@@ -99,17 +99,19 @@ test.each([
 })
 
 test('an opened desk ends the card that a quit has left behind, and no living one', async () => {
-  const { root, threads, read, memberRunChat, backfillMemberDeskThread } = desksAtWork()
+  const { root, threads, read, memberRunChat, ...at } = desksAtWork()
   await memberRunChat.runStarted({ root, slug: 'scout', runId: 'lost' })
   const [card] = (await read()).messages
   await memberRunChat.runClosed('lost', { code: 0 })
   await memberRunChat.runStarted({ root, slug: 'scout', runId: 'live' })
   const live = (await read()).messages.at(-1)!
-  await threads.writeThread(room([card!, live]))
-  const open = () => backfillMemberDeskThread(root, 'p1', DESK)
+  await threads.writeThread(room([live, card!]))
+  const open = () => at.backfillMemberDeskThread(root, 'p1', DESK)
   expect([await open(), await open()]).toEqual([true, false])
+  // The run's own last words come later, and say no more.
+  expect(await at.appendMemberTickReceiptToThread(root, 'scout', ran({ ending: 'stopped' }))).toBe(false)
   expect((await read()).messages).toMatchObject([
-    { pending: false, statusLabel: 'Stopped' },
     { pending: true, id: live.id },
+    { pending: false, statusLabel: 'Stopped' },
   ])
 })
