@@ -59,7 +59,8 @@ test('a name in any script can be hired, once', async () => {
   expect(await hire('Анна')).toMatchObject({ ok: true, member: { name: 'Анна' } })
   for (const name of ['李', 'Анна 2', 'Борис 2']) expect(await hire(name)).toMatchObject({ ok: true })
   expect(await hire('анна')).toMatchObject({ code: 'already_exists' })
-  expect(await slugs()).toHaveLength(4)
+  for (const name of ['Jörgen', 'Jürgen']) expect(await hire(name)).toMatchObject({ ok: true })
+  expect(await slugs()).toHaveLength(6)
 })
 
 test('a hire that could not be written is told, and can be tried again without losing what the folder held', async () => {

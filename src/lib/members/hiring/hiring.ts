@@ -132,9 +132,9 @@ export function createHiring({
   }
 }
 
-/** Slugs know only Latin letters. Somebody called "Анна 2" gets one that no other name has. */
+/** Slugs know only the letters a to z: "Jörgen" becomes "jorgen", and "Анна 2" gets one that no other name has. */
 function newSlug(name: string): string | null {
-  const slug = normalizeMemberSlug(name)
+  const slug = normalizeMemberSlug(name.normalize('NFD').replace(/\p{M}/gu, ''))
   const isInOtherScript = /\p{L}/u.test(name) && !/[a-z]/.test(slug ?? '')
   return isInOtherScript ? `teammate-${sha256(name.toLowerCase()).slice(0, 8)}` : slug
 }
