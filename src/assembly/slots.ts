@@ -229,7 +229,6 @@ export const membersSlots = (areas: Areas): MembersNeighbours => ({
   runs: {
     hasMemberRun: (...member) => areas.memberLoops.hasMemberRun(...member),
     stopMemberLoopProcess: (...member) => areas.memberLoops.stopMemberLoopProcess(...member),
-    signalMemberOperate: (...member) => areas.memberLoops.signalMemberOperate(...member),
     ensureMemberTickWatchesForProject: watchMembers(areas),
     projectMemberLoopStatus: (...member) => areas.memberLoops.projectMemberLoopStatus(...member),
   },

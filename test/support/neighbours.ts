@@ -77,7 +77,6 @@ export const noAccountNeighbours: AccountNeighbours = {
 const noMemberRuns: MembersNeighbours['runs'] = {
   hasMemberRun: () => false,
   stopMemberLoopProcess: async () => ({ ok: true }),
-  signalMemberOperate: () => {},
   ensureMemberTickWatchesForProject: async () => {},
   projectMemberLoopStatus: async () => null,
 }

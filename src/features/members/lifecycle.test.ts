@@ -123,9 +123,10 @@ test.each<[string, (team: Team) => unknown, object?]>([
   [
     'Active work changed. Review it before archiving this teammate',
     ({ neighbours, giveTasks }) =>
-      vi
-        .spyOn(neighbours.runs, 'signalMemberOperate')
-        .mockImplementation(() => giveTasks({ id: 't1', owner: 'ada' }, { id: 't2', owner: 'ada' })),
+      vi.spyOn(neighbours.runs, 'stopMemberLoopProcess').mockImplementation(async () => {
+        giveTasks({ id: 't1', owner: 'ada' }, { id: 't2', owner: 'ada' })
+        return { ok: true }
+      }),
   ],
   [
     'The disk is full',

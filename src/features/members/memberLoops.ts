@@ -131,8 +131,5 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
 
     /** Of any kind. */
     hasMemberRun: (root: string, slug: string): boolean => memberRuns.find(root, slug) !== undefined,
-
-    signalMemberOperate: (root: string, slug: string): void =>
-      void memberRuns.find(root, slug, { kinds: ['tick', 'handoff'] })?.child?.kill('SIGTERM'),
   }
 }

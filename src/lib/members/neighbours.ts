@@ -7,9 +7,8 @@ export interface MembersNeighbours {
   runs: {
     /** Of any kind, in this application. */
     hasMemberRun(root: string, slug: string): boolean
+    /** Tells whatever the member does to end, and doesn't wait for that. */
     stopMemberLoopProcess(root: string, slug: string): Promise<Result>
-    /** Sends SIGTERM to the member's tick or handoff, if it has one, and doesn't wait. */
-    signalMemberOperate(root: string, slug: string): void
     ensureMemberTickWatchesForProject(root: string): Promise<unknown>
     projectMemberLoopStatus: MemberReaders['projectMemberLoopStatus']
   }

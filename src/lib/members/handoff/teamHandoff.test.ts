@@ -284,11 +284,11 @@ test('a handoff that went with the application is told to its asker at the next 
   ])
 })
 
-test('removing the receiver reaches its run', async () => {
-  const { teamHandoff, hasMemberRun, signalMemberOperate, root, posts } = withTick({ until: 'never' })
+test('a stop of the receiver reaches its run', async () => {
+  const { teamHandoff, hasMemberRun, stopMemberLoopProcess, root, posts } = withTick({ until: 'never' })
   await teamHandoff.call('team_handoff', { to: 'bob', ask: 'Dig' }, calling(DESK))
   expect(hasMemberRun(root, 'bob')).toBe(true)
-  signalMemberOperate(root, 'bob')
+  expect(await stopMemberLoopProcess(root, 'bob')).toEqual({ ok: true })
   expect(await posts()).toEqual([
     expect.stringContaining('could not finish your handoff. Stopped before finishing.'),
   ])

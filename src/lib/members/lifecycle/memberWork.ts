@@ -53,7 +53,6 @@ export function createMemberWork({ runNuvroTaskCommand, neighbours, now = Date.n
       if (slug === HOME_PLAYER_SLUG) return void (await neighbours.homePlayer.stopWarmProcess())
       const { ok, error } = await neighbours.runs.stopMemberLoopProcess(root, slug)
       if (!ok) throw new Error(error || 'Could not stop background work')
-      neighbours.runs.signalMemberOperate(root, slug)
       const deadline = now() + STOP_WAIT_MS
       while (isAtWork(root, slug)) {
         if (now() >= deadline) throw new Error('Background work is still stopping. Try again shortly')

@@ -114,10 +114,11 @@ export function createActiveRuns() {
         admit()
       }),
 
-    /** Work of the member that still waits for its turn doesn't begin any more. */
-    callOff(root: string, slug: string): void {
+    /** Whatever the member does is told to end, and work that still waits for its turn doesn't begin any more. */
+    stop(root: string, slug: string): void {
       for (const [wanted, begin] of waiting)
         if (keyOf(wanted.root, wanted.slug) === keyOf(root, slug) && waiting.delete(wanted)) begin(null)
+      for (const { child } of runsOf(root, slug)) child?.kill('SIGTERM')
     },
 
     byId: (runId: string): MemberRun | undefined => [...runs].find(run => run.runId === runId),

@@ -98,12 +98,11 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
 
   /** The run's id is enough. A member without a loop is put to sleep all the same. */
   async function stopMemberLoopProcess(root?: string | null, slug?: string, runId = ''): Promise<Result> {
-    const loop = memberRuns.byId(runId) ?? (root && slug ? lastingRun(root, slug) : undefined)
-    const [cwd, member] = [root || loop?.root, slug || loop?.slug]
+    const run = memberRuns.byId(runId)
+    const [cwd, member] = [root || run?.root, slug || run?.slug]
     if (!cwd || !member) return refuse('member loop not found', 'not_found')
     return answerOrRefuse(async () => {
-      memberRuns.callOff(cwd, member)
-      loop?.child?.kill('SIGTERM')
+      memberRuns.stop(cwd, member)
       const { command, args, env } = await nuvroCli.launchIn(cwd, [
         'member',
         'loop',
