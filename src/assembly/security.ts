@@ -125,7 +125,7 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
       dialog,
       // Without a page that asks, the question belongs to the window in front.
       windows: () => sortedBy(areas.windows.mainAppWindows(), window => (window.isFocused() ? 0 : 1)),
-      switchOff: members.switchOff,
+      switchAllOff: members.switchAllOff,
     }),
     permissionMoment,
     secureSession: () =>

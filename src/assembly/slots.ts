@@ -79,7 +79,7 @@ export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
       const choice = await (await areas.all()).memberDesks.memberContinuousChoice(root, slug)
       return { name: await memberNameIn(root, slug), engine: choice.ok ? choice.engine : undefined }
     },
-    switchOff: async (...member) => (await areas.all()).alwaysOn.switchOff(...member),
+    switchAllOff: async projectPath => (await areas.all()).alwaysOn.switchAllOff(projectPath),
   },
   messages: {
     triggerPermission: async () => (await areas.all()).integrations.messages.triggerIMessagePermission(),
@@ -223,6 +223,7 @@ const alwaysOnSlot = (areas: Areas): AlwaysOn => ({
   projectMemberAlwaysOnStatus: (...asked) => areas.alwaysOn.projectMemberAlwaysOnStatus(...asked),
   syncMemberAlwaysOnAgent: (...asked) => areas.alwaysOn.syncMemberAlwaysOnAgent(...asked),
   switchOff: (...asked) => areas.alwaysOn.switchOff(...asked),
+  switchAllOff: (...asked) => areas.alwaysOn.switchAllOff(...asked),
 })
 
 export const membersSlots = (areas: Areas): MembersNeighbours => ({

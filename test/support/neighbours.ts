@@ -30,7 +30,7 @@ export const noSecurityNeighbours: SecurityNeighbours = {
     permissionStatus: async () => ({ screenRecording: 'not-determined' }),
     askForAccess: () => {},
   },
-  members: { findWorker: async () => undefined, switchOff: async () => {} },
+  members: { findWorker: async () => undefined, switchAllOff: async () => {} },
   messages: { triggerPermission: async () => ({ ok: false, error: 'There is no Messages here.' }) },
 }
 

@@ -36,8 +36,8 @@ export interface Neighbours {
   members: {
     /** A teammate of one of the person's projects. */
     findWorker(projectPath: string, slug: string): Promise<Worker | undefined>
-    /** Has a teammate no longer work without being asked. */
-    switchOff(projectPath: string, slug: string): Promise<unknown>
+    /** Lets none of the project's teammates work without being asked. */
+    switchAllOff(projectPath: string): Promise<unknown>
   }
   messages: {
     triggerPermission(): Promise<Result<{ status?: unknown }>>

@@ -23,7 +23,7 @@ export const measure: Measure = () =>
       git: createGit(() => env),
       dialog: { showMessageBox: async () => ({ response: 1 }) },
       windows: () => [],
-      switchOff: async () => {},
+      switchAllOff: async () => {},
     })
     await folderTrust.trust(trusted!)
     const tool = createNuvroCli({

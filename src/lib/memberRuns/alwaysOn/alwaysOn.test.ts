@@ -151,6 +151,13 @@ test('a start that was being prepared when the member was switched off spawns no
   expect(scout.syncMemberAlwaysOnAgent).toHaveBeenCalledWith(scout.root, 'scout', { on: false })
 })
 
+test('switches that came with a folder can all be put off', async () => {
+  const scout = await scoutWhoKeepsWorking([IDLE])
+  await scout.alwaysOn.switchAllOff(scout.root)
+  await scout.arm()
+  expect([await scout.status(), scout.started()]).toMatchObject([{ on: false }, []])
+})
+
 test('a run that closes after the switch went off leads to nothing', async () => {
   const scout = await scoutWhoKeepsWorking([{ ...worked('a'), until: 'go' }])
   await scout.arm()

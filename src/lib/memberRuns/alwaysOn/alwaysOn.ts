@@ -191,5 +191,7 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
     projectMemberAlwaysOnStatus,
     syncMemberAlwaysOnAgent: agents.syncMemberAlwaysOnAgent,
     switchOff,
+    /** For a folder that nobody trusts yet, where no timer is set. */
+    switchAllOff: rows.storeAllOff,
   }
 }

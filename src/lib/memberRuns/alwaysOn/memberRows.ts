@@ -86,6 +86,14 @@ export function createMemberRows({ updateProjectMemberLoopsState, now }: MemberR
       await changeWhileOn(root, slug, () => ({ continuousChoice: choice }))
   }
 
+  const storeOff = (root: string, slug: string) => changeWhileOn(root, slug, () => ({ on: false }))
+
+  /** Writes nothing where no switch is on. */
+  async function storeAllOff(root: string): Promise<void> {
+    const { members } = await readProjectMemberLoopsState(root)
+    for (const [slug, row] of Object.entries(members)) if (row?.on === true) await storeOff(root, slug)
+  }
+
   return {
     recordMemberAlwaysOnTick,
     recordMemberAlwaysOnOutcome,
@@ -93,7 +101,8 @@ export function createMemberRows({ updateProjectMemberLoopsState, now }: MemberR
     recordChoice,
     recordEngineLimit: (root: string, slug: string, engineLimit: EngineHold) =>
       changeWhileOn(root, slug, () => ({ engineLimit })),
-    storeOff: (root: string, slug: string) => changeWhileOn(root, slug, () => ({ on: false })),
+    storeOff,
+    storeAllOff,
   }
 }
 

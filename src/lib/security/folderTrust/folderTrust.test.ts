@@ -18,17 +18,17 @@ function personWith(home = temporaryFolder()) {
   const showMessageBox = vi.fn(async (_window: object, _question: { message: string }) => ({
     response: CLOSE,
   }))
-  const switchOff = vi.fn(async () => {})
+  const switchAllOff = vi.fn(async () => {})
   const trust = createFolderTrust({
     home,
     ...createFileQueue(),
     git: { programsIn: async () => ({ names: [], off: [] }) },
     dialog: { showMessageBox },
     windows: () => [{ webContents: page, isDestroyed: () => false }],
-    switchOff,
+    switchAllOff,
   })
   return {
-    ...{ home, folder, write, page, trust, switchOff },
+    ...{ home, folder, write, page, trust, switchAllOff },
     answers: (response: number) => showMessageBox.mockResolvedValue({ response }),
     questions: () => showMessageBox.mock.calls.map(([, { message }]) => message),
   }
@@ -97,12 +97,10 @@ test('a question that was only closed rests until the next start', async () => {
 })
 
 test('teammates whom the application hired work on; those who come with a later change ask, and so do settings', async () => {
-  const { folder, write, trust, questions, switchOff } = personWith()
+  const { folder, write, trust, questions } = personWith()
   // The chat with Nuvro leaves its notes there, too.
   write({ 'nuvro/team/ada/MEMBER.md': '', 'nuvro/team/nuvro/chat.md': '' })
   await trust.noteHired(folder, ['ada'])
-  // The folder may have brought a switch for somebody of that name.
-  expect(switchOff).toHaveBeenCalledExactlyOnceWith(folder, 'ada')
   expect([await trust.mayTeamWork(folder), questions()]).toEqual([true, []])
   write({ 'nuvro/team/helper/MEMBER.md': '' })
   // Whom the person starts themselves is no question.
@@ -130,6 +128,9 @@ test('who hires somebody there trusts the folder, but takes no refusal back, and
     [],
     1,
   ])
+  // Switches that lay there are nobody's here. Those that the person turns on later stay.
+  await own.trust.trustForTeam(own.folder)
+  expect(own.switchAllOff).toHaveBeenCalledExactlyOnceWith(own.folder)
 })
 
 test('whoever had switched a teammate on before there was a list isn’t asked', async () => {

@@ -17,8 +17,8 @@ export interface FolderTrustNeeds<Window extends PageWindow> extends TrustedFold
   dialog: QuestionDialog<Window>
   /** Those in which people work. */
   windows: () => readonly Window[]
-  /** Has a teammate no longer work without being asked. */
-  switchOff(folder: string, slug: string): Promise<unknown>
+  /** Lets none of the folder's teammates work without being asked. */
+  switchAllOff(folder: string): Promise<unknown>
 }
 
 export type FolderTrust = ReturnType<typeof createFolderTrust>
@@ -95,9 +95,12 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
      */
     async trustForTeam(folder: string, page?: Page): Promise<boolean> {
       const wasAsked = closed.delete(folder) || (await folders.knownOf(folder)).refused !== undefined
-      const isTrusted = await mayWorkFreely(folder, wasAsked ? () => true : isBesideTeam, page)
-      if (isTrusted) await folders.trust(folder)
-      return isTrusted
+      if (!(await mayWorkFreely(folder, wasAsked ? () => true : isBesideTeam, page))) return false
+      if (await folders.isTrusted(folder)) return true
+      // Switches that are on came with the folder, perhaps for names that only later teammates will have.
+      await needs.switchAllOff(folder)
+      await folders.trust(folder)
+      return true
     },
 
     /** The person has chosen the folder anew, and may be asked again. */
@@ -105,12 +108,7 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
       closed.delete(folder)
       return folders.forgetRefusal(folder)
     },
-
-    /** Who was just hired didn't come with the folder, but a switch in their name may have. */
-    async noteHired(folder: string, slugs: string[]): Promise<void> {
-      await Promise.all(slugs.map(slug => needs.switchOff(folder, slug)))
-      await folders.noteHired(folder, slugs)
-    },
+    noteHired: folders.noteHired,
 
     /** Call it before running something that the folder brought. `page` is the one that the question belongs to. */
     mayRun: (folder: string, page?: Page): Promise<boolean> => mayRun(folder, page),
