@@ -28,7 +28,7 @@ function personWith(home = temporaryFolder()) {
     switchAllOff,
   })
   return {
-    ...{ home, folder, write, page, trust, switchAllOff },
+    ...{ home, folder, write, page, trust, switchAllOff, showMessageBox },
     answers: (response: number) => showMessageBox.mockResolvedValue({ response }),
     questions: () => showMessageBox.mock.calls.map(([, { message }]) => message),
   }
@@ -131,6 +131,22 @@ test('who hires somebody there trusts the folder, but takes no refusal back, and
   // Switches that lay there are nobody's here. Those that the person turns on later stay.
   await own.trust.trustForTeam(own.folder)
   expect(own.switchAllOff).toHaveBeenCalledExactlyOnceWith(own.folder)
+})
+
+test('who lets a teammate work while the question is open waits for its answer', async () => {
+  const { folder, write, trust, showMessageBox } = personWith()
+  write({ 'nuvro/team/helper/MEMBER.md': '' })
+  let switching: Promise<boolean> | undefined
+  showMessageBox.mockImplementationOnce(async () => {
+    switching = trust.trustForTeam(folder)
+    return { response: REFUSE }
+  })
+  expect([await trust.mayRun(folder), await switching, await trust.isTrusted(folder)]).toEqual([
+    false,
+    false,
+    false,
+  ])
+  expect(showMessageBox).toHaveBeenCalledOnce()
 })
 
 test('whoever had switched a teammate on before there was a list isn’t asked', async () => {

@@ -36,7 +36,8 @@ export const AGENT_NOT_TRUSTED =
 export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustNeeds<Window>) {
   const { git, dialog, windows } = needs
   const folders = createTrustedFolders(needs)
-  const shareQuestion = createSingleFlights<boolean>()
+  const openQuestions = new Map<string, Promise<boolean>>()
+  const shareQuestion = createSingleFlights(openQuestions)
   /** What folders wanted when their question was closed without an answer. It comes back with the next start. */
   const closed = new Map<string, string>()
 
@@ -94,7 +95,10 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
      * else the folder brings along, and takes no refusal back: then the person is asked.
      */
     async trustForTeam(folder: string, page?: Page): Promise<boolean> {
-      const wasAsked = closed.delete(folder) || (await folders.knownOf(folder)).refused !== undefined
+      const wasAsked =
+        openQuestions.has(resolve(folder)) ||
+        closed.delete(folder) ||
+        (await folders.knownOf(folder)).refused !== undefined
       if (!(await mayWorkFreely(folder, wasAsked ? () => true : isBesideTeam, page))) return false
       if (await folders.isTrusted(folder)) return true
       // Switches that are on came with the folder, perhaps for names that only later teammates will have.
