@@ -69,7 +69,8 @@ test('a document is presented, published and printed, and a reply is summed up',
   const { chat, press, say } = person(page)
   const file = join((await app.inPage(tarquen => tarquen.listProjects()))[0]!.path!, 'plan.md')
   const editor = page.getByRole('textbox', { name: 'Document', exact: true })
-  const told = (words: string) => page.getByRole('status').getByText(words, { exact: true }).waitFor()
+  const told = (words: string, options = {}) =>
+    page.getByRole('status').getByText(words, { exact: true }).waitFor(options)
   writeFileSync(file, DECK)
   mkdirSync(join(file, '../private'))
   writeFileSync(join(file, '../private/beds.gif'), Buffer.from(GIF, 'base64'))
@@ -148,7 +149,8 @@ test('a document is presented, published and printed, and a reply is summed up',
 
   await press('Export')
   await page.getByRole('menuitem', { name: 'Slides as PDF' }).click()
-  await told('Saved docs-export.pdf')
+  // The application starts a browser for it, and gives that two minutes.
+  await told('Saved docs-export.pdf', { timeout: 120_000 })
   expect(new Set(pageSizesOf(pdf))).toEqual(new Set(['960x540']))
 
   const scripted = `<p>One</p><script>document.write('<p style="break-before:page">Two')</script>`
