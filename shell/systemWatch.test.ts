@@ -21,4 +21,4 @@ test('once the browser stands, the displays, the look of the system and the clip
   const text = 'first "line"\r\n\u2028 $(second) ü\n'
   await clipboard.writeText(text)
   expect(await Promise.all([clipboard.readText(), clipboard.readText()])).toEqual([text, text])
-}, 30_000)
+})

@@ -98,4 +98,4 @@ test('a document is found, edited, changed from outside, restored, renamed and t
   await page.getByRole('menuitemradio', { name: 'Light' }).click()
   await editor.getByText('Line 150.').waitFor()
   await takeScreenshots(page, 'docs-expanded')
-}, 120_000)
+})

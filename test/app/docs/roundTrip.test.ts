@@ -71,7 +71,7 @@ test('in real READMEs and changelogs, a letter changes one line, and undo gives 
       expect.soft(await draft(), file).toBe(text)
     }
   }
-}, 120_000)
+})
 
 test('the page counts slides as the text does: front matter and empty stretches are none', async () => {
   const { open, call } = await editorPage()

@@ -34,7 +34,7 @@ beforeAll(async () => {
   })
   await page.goto('https://shop.example/')
   protocol = await page.context().newCDPSession(page)
-}, 60_000)
+})
 afterAll(() => chromium?.close(), 60_000)
 
 async function read(expression: string): Promise<string> {

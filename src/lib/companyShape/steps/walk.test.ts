@@ -55,4 +55,4 @@ test('a batch goes from its preflight through an approval to the inventory of it
   expect((await script('company-shape-status', '--brief')).stdout).toMatch(
     /^Post-merge inventory: needs-production-proof; backend proof ci-green;.*; blocker production execution proof is missing/m,
   )
-}, 240_000)
+})

@@ -29,7 +29,7 @@ test('it reads master, the pull requests and the queue, and the status takes its
 
   gh.answer({ 'pr view': { prints: 'a banner' } })
   await expect(run(preflightStep)).rejects.toThrow('gh pr view 67 printed no JSON object')
-}, 60_000)
+})
 
 test('without the programs it holds, and says why; without its papers it fails', async () => {
   const { run, root } = stepsAtWork({ PATH: '/nowhere' })

@@ -29,7 +29,7 @@ test('one command takes a lane from nothing to a question for the person', async
   })
   expect(refresh.stderr).toContain(`[feedback-batch:refresh-lanes] writing lane packet for ${B}\n`)
   expect((await status()).topBlocker).toMatch(`human decision ready for ${B}: 1/5 split lanes are ready`)
-}, 60_000)
+})
 
 const CLEAN = { status: 'local-integration-clean', targetBackendMasterSha: 'a1' }
 const ASKABLE = { readiness: { safeToAskHumanApproval: true } }
