@@ -1,18 +1,13 @@
-/** Runs in a page: the editor with the application's own bridge, and what an export does with its widgets. */
-import {
-  encodeWidgetsForExport,
-  widgetLoaderCode,
-} from '../../src/renderer/docs/editor/blocks/widgets/exportWidgets'
+/** Runs in a page: the editor with the application's own bridge, and what an export makes of its text. */
+import { renderDocument } from '../../src/renderer/docs/export/renderDocument'
 import { editor } from './editor'
 
 const { tarquen } = window as unknown as { tarquen: object }
 Object.assign(editor.bridge, tarquen)
 
 Object.assign(editor, {
-  exported() {
+  async exported() {
     const root = document.querySelector<HTMLElement>('.docs-editor-surface')!
-    const copy = root.cloneNode(true) as HTMLElement
-    encodeWidgetsForExport(root, copy)
-    return `<article>${copy.innerHTML}</article><script>${widgetLoaderCode()}</script>`
+    return (await renderDocument(root, 'a.md', { rasterize: false })).html
   },
 })

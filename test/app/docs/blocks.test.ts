@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { configFence as fence } from '../../../src/lib/docs/markdown/embeds'
 import { WATERING_WIDGET } from '../../fakes/backend/blockAnswers'
@@ -125,15 +126,27 @@ Promise.allSettled(tried.map(async reach => reach())).then(all => document.body.
   await block('mission').getByText('Task T-7 created. Work has not started.').waitFor()
   await saved().toContain('"taskRef":"T-7"')
 
-  // An exported page has no policy of ours; the sandbox's document stands in for it.
-  await loadInSandbox(exported)
-  await page.frameLocator('#exported').frameLocator('[data-md-frame="mdw-0"]').getByText('Grüße').waitFor()
-
-  async function loadInSandbox(html: string) {
-    await page.evaluate(`{
-      const frame = Object.assign(document.createElement('iframe'), { id: 'exported', src: 'sandbox.html' })
-      frame.onload = () => frame.contentWindow.postMessage({ sandboxedHtml: ${JSON.stringify(html)} }, '*')
-      document.querySelector('.docs-editor-page').prepend(frame)
-    }`)
-  }
+  await (await loadInSandbox(page, exported))
+    .frameLocator('[data-md-frame="mdw-0"]')
+    .getByText('Grüße')
+    .waitFor()
 })
+
+test('an exported page shows a wide table whole', async () => {
+  const { page, open, call } = await blocksPage()
+  const row = (cell: string) => `|${`${cell}|`.repeat(12)}\n`
+  await open(`${row('a_word_that_stays')}${row('-')}\nLast\n`)
+  const exported = await loadInSandbox(page, await call('exported'))
+  await exported.getByText('Last').waitFor()
+  expect(await exported.locator('html').evaluate(html => html.scrollWidth - html.clientWidth)).toBe(0)
+})
+
+/** An exported page has no policy of ours; the sandbox's document stands in for it. Its text is as wide as on paper. */
+async function loadInSandbox(page: Page, html: string) {
+  await page.evaluate(`{
+    const frame = Object.assign(document.createElement('iframe'), { id: 'exported', src: 'sandbox.html', width: 720 })
+    frame.onload = () => frame.contentWindow.postMessage({ sandboxedHtml: ${JSON.stringify(html)} }, '*')
+    document.querySelector('.docs-editor-page').prepend(frame)
+  }`)
+  return page.frameLocator('#exported')
+}

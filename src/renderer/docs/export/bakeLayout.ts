@@ -1,7 +1,9 @@
-/** Rows and cards with their looks written inline, for a target that ignores stylesheets. */
+/** Looks that an export needs written inline: some targets ignore stylesheets, and paper can’t be scrolled. */
 import { bakeStyles, type Pairs } from './pairs'
 import { PAPER } from './printCss'
 
+/** What the margins leave of an A4 page, in pixels. */
+const PAPER_WIDTH = 670
 const FONT = ['font-size', 'font-weight']
 const CARD = `border:1px solid ${PAPER.line};border-radius:12px;margin:0.4em 0`
 
@@ -13,6 +15,14 @@ export function bakeFlexRows(pairs: Pairs, rasterize: boolean): void {
     if (!rasterize) bakeStyles(live, row, 'display', 'align-items', 'justify-content', 'gap', 'flex-wrap')
     else if (row.hasAttribute('data-fleet-row')) fleetRowToTableRow(row)
     else rowToTable(row, Math.round(Number.parseFloat(columnGap)) || 12)
+  }
+}
+
+/** A table that is too wide for paper is drawn smaller. */
+export function bakeWideTables(pairs: Pairs): void {
+  for (const { live, copied } of pairs('[data-md-table]')) {
+    const isCutOff = live.scrollWidth > Math.max(live.clientWidth, PAPER_WIDTH)
+    if (isCutOff) copied.style.zoom = `${PAPER_WIDTH / live.scrollWidth}`
   }
 }
 

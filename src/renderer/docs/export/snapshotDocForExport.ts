@@ -4,7 +4,7 @@
  */
 import { encodeWidgetsForExport } from '../editor/blocks/widgets/exportWidgets'
 import { dropLocalAddresses } from '../editor/roundTrip/sanitize'
-import { bakeFlexRows, bakeProgressCards, bakeStatCards } from './bakeLayout'
+import { bakeFlexRows, bakeProgressCards, bakeStatCards, bakeWideTables } from './bakeLayout'
 import { bakeSvgs } from './bakeSvgs'
 import { pairWithCopy } from './pairs'
 import { makeReadOnly } from './readOnly'
@@ -27,6 +27,7 @@ export async function snapshotDocForExport(root: HTMLElement, { rasterize = true
   // All is read from the editor before the first wait, during which the person may go on typing.
   const pictures = bakeSvgs(pairs, rasterize)
   bakeFlexRows(pairs, rasterize)
+  if (!rasterize) bakeWideTables(pairs)
   bakeStatCards(pairs)
   bakeProgressCards(pairs)
   await pictures
