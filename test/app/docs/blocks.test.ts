@@ -132,12 +132,14 @@ Promise.allSettled(tried.map(async reach => reach())).then(all => document.body.
     .waitFor()
 })
 
-test('an exported page shows a wide table whole', async () => {
+test('an exported page shows a wide table whole, and nothing that its markup would lay over it', async () => {
   const { page, open, call } = await blocksPage()
   const row = (cell: string) => `|${`${cell}|`.repeat(12)}\n`
-  await open(`${row('a_word_that_stays')}${row('-')}\nLast\n`)
+  await open(
+    `${row('a_word_that_stays')}${row('-')}\n<div style="position:fixed;inset:0">Over all</div>\n\nLast\n`,
+  )
   const exported = await loadInSandbox(page, await call('exported'))
-  await exported.getByText('Last').waitFor()
+  await exported.getByText('Last').click()
   expect(await exported.locator('html').evaluate(html => html.scrollWidth - html.clientWidth)).toBe(0)
 })
 

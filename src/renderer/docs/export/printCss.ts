@@ -69,6 +69,8 @@ a { color: #b07d12; text-decoration: underline; }
   width: 1em; height: 1em; margin: 0 0.4em 0 -1.4em; font: inherit; vertical-align: -0.12em; accent-color: #b07d12;
   pointer-events: none;
 }
+/* The transform keeps what the markup would lay over the whole page inside its block, as in the editor. */
+[data-md-html] { min-height: 1lh; transform: translate(0); }
 [data-md-html-live] { margin: 1em 0; }
 [data-md-html-live] iframe { width: 100%; border: 0; border-radius: 12px; background: ${PAPER.ink}; }
 [data-md-widget-b64]:empty::before {
