@@ -6,6 +6,7 @@ import { fileNameOf } from '../../../lib/base/text/fileName'
 import { accountOf } from '../../account/accountOf'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { Button, IconButton, Menu, MenuItem, MenuLine, Spinner } from '../../ui'
+import { toolErrorText } from '../../ui/plainErrorText'
 import { onTheDay } from '../onTheDay'
 import type { HeaderActionProps } from '../overlay/headerAction'
 import { ReplaceQuestion, type Replacing } from './ReplaceQuestion'
@@ -42,7 +43,7 @@ export function ExportMenu({ session, surface }: HeaderActionProps) {
       return bridge.exportDocPdf(await renderDocument(surface(), path, { rasterize: false, slides }))
     }, 'export failed')
     if (answer.ok) session.tell(`Saved ${fileNameOf(answer.path ?? '')}`, TOLD_MS)
-    else if (answer.error) session.tell(answer.error, TOLD_MS)
+    else if (answer.error) session.tell(toolErrorText(answer.error, 'export failed'), TOLD_MS)
   }
 
   async function exportGoogleDoc(asksFirst: boolean) {
