@@ -73,10 +73,13 @@ test.each([
   expect(versionsToDrop(names).map(name => names.indexOf(name))).toEqual(dropped)
 })
 
-test('25 saves leave the newest 20 versions and the first', async () => {
+test('25 saves leave the newest 20 versions, the first, and a draft', async () => {
   const { tarquen, at, history } = documentsAtWork({ 'a.md': '0' })
-  for (let save = 1; save <= 25; save++) await tarquen.writeFile(at('a.md'), `${save}`)
+  await tarquen.writeFile(at('a.md'), '1')
+  await tarquen.keepMarkdownDraft(at('a.md'), 'never saved')
+  for (let save = 2; save <= 25; save++) await tarquen.writeFile(at('a.md'), `${save}`)
   const texts = await history('a.md')
+  expect(texts).toContain('draft: never saved')
   expect([texts[0], texts[19], texts.at(-1), texts.length < 25]).toEqual(['24', '5', '0', true])
 })
 

@@ -24,7 +24,7 @@ export const historyNameOf = ({ dev, ino, birthtimeNs }: BigIntStats): string =>
 
 /** Newest first. */
 export const listVersions = async (folder: string): Promise<MarkdownVersion[]> =>
-  (await namesIn(folder)).map(id => ({ id, savedAt: timeOf(id), recovered: id.endsWith('.draft') }))
+  (await namesIn(folder)).map(id => ({ id, savedAt: timeOf(id), recovered: isDraft(id) }))
 
 export async function readVersion(folder: string, id: unknown): Promise<string> {
   if (typeof id !== 'string' || !VERSION_NAME.test(id)) throw new Error('Invalid version.')
@@ -44,8 +44,7 @@ export async function keepVersion(
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const older = await namesIn(folder)
   // A save that fails is tried at every pause in the typing, and would fill the history with one text.
-  const isKnown =
-    older[0] && (suffix || !older[0].endsWith('.draft')) && (await holds(folder, older[0], bytes))
+  const isKnown = older[0] && (suffix || !isDraft(older[0])) && (await holds(folder, older[0], bytes))
   if (isKnown) return
   const time = Math.max(savedAt, older[0] ? timeOf(older[0]) + 1 : 0)
   const name = `${String(time).padStart(13, '0')}-${bytes.length}-${randomUUID()}${suffix}`
@@ -82,15 +81,20 @@ export async function takeOverVersions(from: string, to: string): Promise<void> 
   }
 }
 
-/** `names` are newest first. The latest versions stay, and the first of each of the last days. */
+/**
+ * `names` are newest first. The latest versions stay, and the first of each of the last days. Drafts are counted apart:
+ * their words are nowhere else, and a minute of typing makes twenty versions.
+ */
 export function versionsToDrop(names: readonly string[]): string[] {
   const firstOfDay = new Map(names.map(name => [localDayKey(timeOf(name)), name]))
   const kept = new Set([...firstOfDay.values()].slice(0, DAYS_KEPT))
-  let total = 0
-  for (const name of names.slice(0, RECENT_VERSIONS)) {
-    total += sizeOf(name)
-    if (total > RECENT_BYTES) break
-    kept.add(name)
+  for (const latest of [names.filter(isDraft), names.filter(name => !isDraft(name))]) {
+    let total = 0
+    for (const name of latest.slice(0, RECENT_VERSIONS)) {
+      total += sizeOf(name)
+      if (total > RECENT_BYTES) break
+      kept.add(name)
+    }
   }
   return names.filter(name => !kept.has(name))
 }
@@ -106,5 +110,6 @@ async function namesIn(folder: string): Promise<string[]> {
     .reverse()
 }
 
+const isDraft = (name: string) => name.endsWith('.draft')
 const sizeOf = (name: string) => Number(name.split('-')[1])
 const timeOf = (name: string) => Number(name.slice(0, 13))
