@@ -76,20 +76,23 @@ export async function runHandoffPass(needs: PassNeeds, session: Session, root: s
   }
 
   async function launch(job: OwnedJob): Promise<void> {
-    // Tells after a restart that a launch was tried.
-    await change(job, { delegatedAt: isoNow() })
     const { ok, code, error }: Launch = await answerOrRefuse(() =>
       operations.startJobMember(root, job, {
         isCurrent,
+        // Tells after a restart that a launch was tried.
+        onAllowed: () => change(job, { delegatedAt: isoNow() }),
         onPrepared: missionId => change(job, { missionId }),
         onFinished: () => needs.onRunEnd({ file, job }),
       }),
     )
     const waitingOn = WAITING_ON[code ?? '']
-    if (waitingOn)
-      return change(job, { delegatedAt: undefined, waitingOn, error: error || busyLine(job.owner) })
+    if (waitingOn) {
+      if (job.delegatedAt) await change(job, { delegatedAt: undefined })
+      return waitOn(job, waitingOn, error || busyLine(job.owner))
+    }
     if (!ok) return fail(job, error || 'Member did not start')
     return change(job, {
+      delegatedAt: job.delegatedAt ?? isoNow(),
       status: job.runFinishedAt ? 'unverified' : 'delegated',
       waitingOn: undefined,
       error: null,

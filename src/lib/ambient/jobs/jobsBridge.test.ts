@@ -228,6 +228,7 @@ test.each([
   const started = operations.startJobMember(root, job, {
     isCurrent: () => isCurrent,
     onFinished() {},
+    onAllowed() {},
     async onPrepared() {
       expect(await operations.jobOwnerBusy(root, { ...job, taskId: 'other' })).toBe('loop')
       if (what === 'listening stops') isCurrent = false

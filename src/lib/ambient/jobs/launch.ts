@@ -35,6 +35,8 @@ export interface LaunchNeeds {
 export interface LaunchHooks {
   /** Whether the session that queued the job still listens. */
   isCurrent(): boolean
+  /** The person trusts the folder, and there is money left. */
+  onAllowed(): unknown
   onPrepared(missionId: string): unknown
   onFinished(): void
 }
@@ -81,6 +83,7 @@ export function createJobLauncher(needs: LaunchNeeds) {
 
   async function prepare(root: string, job: OwnedJob, hooks: LaunchHooks) {
     if (!hooks.isCurrent()) return refuse('Listening stopped before launch', 'capture_stopped')
+    await hooks.onAllowed()
     const missionId = job.missionId || (await prepareMission(root, job))
     if (!job.missionId) await hooks.onPrepared(missionId)
     const launch = await nuvroCli.launchIn(root, ambientJobRunArgs(job.owner, missionId))
