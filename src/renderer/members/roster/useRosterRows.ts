@@ -50,7 +50,7 @@ export function useRosterRows(projectId: string): RosterRow[] {
           return {
             isOperating: runs.operating.has(actorId),
             isAwake: runs.awake.has(actorId),
-            startedAt: runs.liveRuns[actorId]?.startedAt,
+            startedAt: runs.tickStarts[actorId],
             card: cards[`${projectId}:${slug}`],
           }
         },

@@ -64,12 +64,12 @@ export function createRunEvents({ projectIdOf, runs, panel }: RunEventsNeeds) {
   }
 
   function handleMemberOperateEvent(event: MemberOperateEvent): void {
-    const { slug, runId, type, progress, projectPath, outcome } = event
-    const projectId = projectIdOf(projectPath)
+    const { slug, runId, type, progress, outcome } = event
+    const projectId = projectIdOf(event.projectPath)
     if (!projectId || !slug) return
     const actorId = memberActorId(projectId, slug)
     const runKey = runId || actorId
-    const { closedRuns, liveRuns } = runs.state.getState()
+    const { closedRuns, tickStarts } = runs.state.getState()
     if (type === 'stdout' || type === 'stderr') {
       if (event.keepWorking) void runs.refreshStatus(projectId, slug)
       return
@@ -93,22 +93,12 @@ export function createRunEvents({ projectIdOf, runs, panel }: RunEventsNeeds) {
 
     void runs.refreshStatus(projectId, slug)
     if (ending) {
-      runs.setLiveRun(actorId)
+      runs.setTickStart(actorId)
       runs.closeRun(runKey)
       return
     }
 
-    const now = Date.now()
-    const startedAt = (type === 'progress' && liveRuns[actorId]?.startedAt) || now
-    runs.setLiveRun(actorId, {
-      projectId,
-      projectPath,
-      slug,
-      runId,
-      startedAt,
-      lastProgressAt: now,
-      silenceNoted: false,
-    })
+    if (type === 'started' || !tickStarts[actorId]) runs.setTickStart(actorId, Date.now())
     if (type === 'started') {
       runs.reopenRun(runKey)
       runs.recordActivity(actorId, 'Started', `Started one ${slug} tick.`, force)

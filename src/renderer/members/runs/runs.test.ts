@@ -41,7 +41,7 @@ test('a tick shows what it does, and takes no late step for news', () => {
   tick({ progress: { kind: 'tool', text: 'edit: beds.ts' } })
   tick({ type: 'exit', code: null, signal: 'SIGTERM' })
   tick({ progress: { kind: 'tool', text: 'late' } })
-  expect([card()?.status, card()?.tools, known().operating.size, known().liveRuns]).toEqual([
+  expect([card()?.status, card()?.tools, known().operating.size, known().tickStarts]).toEqual([
     'failed',
     ['Edit beds.ts'],
     0,

@@ -15,16 +15,6 @@ const ACTIVITY_LINES_KEPT = 20
 /** A run may print many lines a second. */
 const ACTIVITY_GAP_MS = 2000
 
-export interface LiveMemberRun {
-  projectId: string
-  projectPath: string
-  slug: string
-  runId: string
-  startedAt: number
-  lastProgressAt: number
-  silenceNoted: boolean
-}
-
 export interface ActivityLine {
   status: string
   text: string
@@ -42,7 +32,8 @@ export interface MemberRunsState {
   loopRunIds: Record<string, string>
   /** Runs that have ended: by run id, or by actor id for a run without one. */
   closedRuns: ReadonlySet<string>
-  liveRuns: Record<string, LiveMemberRun>
+  /** When the tick that is going began. */
+  tickStarts: Record<string, number>
   /** Newest first. */
   activity: Record<string, ActivityLine[]>
 }
@@ -72,7 +63,7 @@ export function createMemberRuns({ bridge, projects, panel, stream }: MemberRuns
     starting: new Set(),
     loopRunIds: {},
     closedRuns: new Set(),
-    liveRuns: {},
+    tickStarts: {},
     activity: {},
   }))
   const statusReads = new Map<string, { isOutdated: boolean; done?: Promise<void> }>()
@@ -80,7 +71,7 @@ export function createMemberRuns({ bridge, projects, panel, stream }: MemberRuns
   const mark = (set: 'awake' | 'operating' | 'starting', actorId: string, isIn: boolean) =>
     state.setState(known => ({ [set]: (isIn ? withMember : withoutMember)(known[set], actorId) }))
 
-  const put = <Field extends 'loopRunIds' | 'liveRuns' | 'activity'>(
+  const put = <Field extends 'loopRunIds' | 'tickStarts' | 'activity'>(
     field: Field,
     key: string,
     value?: MemberRunsState[Field][string],
@@ -131,7 +122,7 @@ export function createMemberRuns({ bridge, projects, panel, stream }: MemberRuns
     refreshStatus,
     /** Without a value, the entry goes. */
     setLoopRunId: (actorId: string, runId?: string) => put('loopRunIds', actorId, runId),
-    setLiveRun: (actorId: string, run?: LiveMemberRun) => put('liveRuns', actorId, run),
+    setTickStart: (actorId: string, startedAt?: number) => put('tickStarts', actorId, startedAt),
 
     closeRun: (runKey: string) =>
       state.setState(({ closedRuns }) => ({
