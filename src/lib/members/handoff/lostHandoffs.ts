@@ -16,11 +16,9 @@ export interface LostHandoffsNeeds {
   postResult: (asker: Asker, text: string) => Promise<unknown>
   /** When this application was started: whatever is older is nobody's. */
   startedAt?: number
-  windingUpMs?: number
 }
 
-export function createLostHandoffs(needs: LostHandoffsNeeds) {
-  const { postResult, startedAt = performance.timeOrigin, windingUpMs = WINDING_UP_MS } = needs
+export function createLostHandoffs({ postResult, startedAt = performance.timeOrigin }: LostHandoffsNeeds) {
   const looked = new Set<string>()
 
   /** Once for each project. What can't be told now is told at the next start. */
@@ -33,7 +31,7 @@ export function createLostHandoffs(needs: LostHandoffsNeeds) {
     for (const id of ids.filter(id => madeAt(id) < startedAt && isRecent(madeAt(id), WEEK_MS))) {
       const record = await readRecord(root, id)
       if (!record?.asked_in) continue
-      if (isPidAlive(record.pid)) await sleep(windingUpMs)
+      if (isPidAlive(record.pid)) await sleep(WINDING_UP_MS)
       // A run still alive isn't lost.
       if (!isPidAlive(record.pid)) await tell(root, record, record.asked_in)
     }
