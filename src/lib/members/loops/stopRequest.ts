@@ -5,9 +5,14 @@ import { rmSync } from '../../projects/ownFiles'
 
 const stopFile = (root: string, slug: string) => memberLoopFilePath(root, slug, 'stop')
 
-/** When the member was last put to sleep. Undefined while nothing holds it. */
-export const stoppedAt = (root: string, slug: string): number | undefined =>
-  lstatSync(stopFile(root, slug), { throwIfNoEntry: false })?.mtimeMs
+/** When the member was last put to sleep. Undefined while nothing holds it. Never fails: the whole roster asks. */
+export function stoppedAt(root: string, slug: string): number | undefined {
+  try {
+    return lstatSync(stopFile(root, slug), { throwIfNoEntry: false })?.mtimeMs
+  } catch {
+    return undefined
+  }
+}
 
 export const clearMemberStopRequest = (root: string, slug: string): void =>
   rmSync(stopFile(root, slug), { force: true })
