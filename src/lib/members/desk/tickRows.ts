@@ -5,6 +5,7 @@ import type { Fields } from '../../base/json/fields'
 import { endingOf } from '../../memberRuns/receipt/tickEnding'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { TICK_ROW } from '../../threads/memberRooms'
+import { isMemberRunCard } from '../runChat/messageIds'
 import { LOST_WITH_THE_APP } from '../runChat/runCard'
 import { memberDeskBackfillAllowed } from '../ticks/backfillRules'
 import { memberTickReceiptFingerprint } from '../ticks/evidence'
@@ -65,8 +66,7 @@ export function createTickRows({
 }
 
 /** After a quit, the card of a run has said that it was stopped before its receipt is there. */
-const wasLastCutOff = (stored: Message[]) =>
-  stored.findLast(({ meta }) => meta?.memberRun)?.text === LOST_WITH_THE_APP
+const wasLastCutOff = (stored: Message[]) => stored.findLast(isMemberRunCard)?.text === LOST_WITH_THE_APP
 
 function previousTick(stored: Message[]) {
   const row = stored.findLast(({ id }) => id?.startsWith(TICK_ROW))
