@@ -164,7 +164,8 @@ async function end(launched: Launch, patienceMs = 10_000) {
 }
 
 async function nothingStaysBehind(home: string) {
-  for (let tries = 0; tries < 30 && processesOf(home).length > 0; tries++) await pause(100)
+  // A teammate's run has 20 seconds for its last words.
+  for (let tries = 0; tries < 220 && processesOf(home).length > 0; tries++) await pause(100)
   const left = processesOf(home)
   for (const { pid } of left) process.kill(pid, 'SIGKILL')
   if (left.length > 0)
