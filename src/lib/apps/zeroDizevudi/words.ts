@@ -2,7 +2,7 @@
 import type { CampaignState, CheckScore, TestReading } from '../../../types'
 import { recordOf, textOf } from '../../base/json/fields'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
-import { collapseSpaces, ellipsize, lineStart } from '../../base/text/plainText'
+import { lineStart, oneLine, withoutMarkdown } from '../../base/text/plainText'
 
 export const CAMPAIGN_ID = /^cmp-[a-z0-9-]{1,80}$/
 export const LEAD_PATTERN = /^[a-z0-9][a-z0-9-]{0,40}$/
@@ -48,7 +48,7 @@ export const checksOf = (outputTail: unknown): TestReading['checks'] =>
     .slice(0, 12)
     .map(line => ({
       ok: /^[✓✔]/.test(line),
-      text: ellipsize(collapseSpaces(line.slice(1).replace(/[`*_]/g, '')), 120),
+      text: oneLine(withoutMarkdown(line.slice(1)), 120),
     }))
 
 /** One run of a campaign's test, from the tool's record of it. */

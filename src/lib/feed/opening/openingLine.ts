@@ -1,5 +1,6 @@
 /** The one line of a project's `nuvro/now.md` that the person reads while the feed opens. No model is asked. */
 import { DAY_MS } from '../../base/durations'
+import { collapseSpaces, withoutMarkdown } from '../../base/text/plainText'
 
 export const MAX_NOTES_BYTES = 64 * 1024
 
@@ -60,13 +61,7 @@ function linesOutsideFences(text: string): string[] {
     })
 }
 
-const plainWords = (line: string) =>
-  line
-    .replace(BULLET, '')
-    .replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')
-    .replace(/[`*_]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim()
+const plainWords = (line: string) => collapseSpaces(withoutMarkdown(line.replace(BULLET, '')))
 
 const isWorthShowing = (words: string) =>
   words.length >= 22 &&
