@@ -95,12 +95,16 @@ test('what was said to the model on this computer stays there, also when the nex
   const threadId = chats.newThread('p', { teamMember: 'ada', deskKey: 't_member_ada' })
   const answers = [
     chats.send('My debts', [], 'p', threadId, { targetBackend: 'home' }),
+    chats.send('My rent', [], 'p', threadId, { targetBackend: 'home' }),
     chats.send('Plant beans', [], 'p', threadId, { targetBackend: 'claude' }),
+    chats.send('My will', [], 'p', threadId, { targetBackend: 'home' }),
   ]
-  for (const index of [0, 1]) {
+  for (const index of [0, 1, 2, 3]) {
     const turn = await vi.waitUntil(() => main.turns[index])
     // Its title is what the person said first.
     await chats.loadThreads('p')
+    // The person may want what waits to reach the running turn.
+    if (index === 2) await chats.steerQueuedFollowUps(threadId)
     turn.say(words('Done'))
     turn.end()
   }

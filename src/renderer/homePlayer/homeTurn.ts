@@ -18,7 +18,8 @@ export function takeHomeMessage(chats: Chats, message: OutgoingMessage): Promise
     (options.targetBackend ?? backendByThread[threadId]) === 'home'
   if (!isHome) return undefined
   if (!runningThreads.has(threadId)) return runHomeThreadTurn(chats, message)
-  chats.queueFollowUp(threadId, { text, attachments, options })
+  // The chat may have another engine by then.
+  chats.queueFollowUp(threadId, { text, attachments, options: { ...options, targetBackend: 'home' } })
   return Promise.resolve('')
 }
 

@@ -5,6 +5,7 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
 import { withMember, without, withoutMember } from '../../../../lib/base/records'
+import { HOME_PLAYER_BACKEND } from '../../../../lib/homePlayer/identity'
 import { chatOfDraft, draftKeyOf } from '../../../../lib/threads/drafts/draftKey'
 import type { ChatDraft, ChatDraftChange, Message, WaitingMessage } from '../../../../types'
 import type { ChatState, QueuedFollowUp, SendOptions } from '../chatState'
@@ -67,9 +68,12 @@ export function createFollowUps({
     if (left.length < queue.length) setQueue(threadId, left)
   }
 
-  /** What may go out by itself. */
-  const readyIn = (threadId: string) =>
-    queueOf(threadId).filter(({ id, isLeftOver }) => !isLeftOver && !leaving.has(id))
+  /** What may go out by itself, and together: words for the model on this computer never join those for an engine. */
+  function readyIn(threadId: string): QueuedFollowUp[] {
+    const ready = queueOf(threadId).filter(({ id, isLeftOver }) => !isLeftOver && !leaving.has(id))
+    const end = ready.findIndex(followUp => staysOnDevice(followUp) !== staysOnDevice(ready[0]!))
+    return end < 0 ? ready : ready.slice(0, end)
+  }
 
   /** No other call sends `queue` during `work`. */
   async function whileLeaving<Outcome>(
@@ -109,7 +113,8 @@ export function createFollowUps({
     const merged = mergeQueuedFollowUps(queue)
     if (!merged || steeringThreads.has(threadId)) return
     const requestId = runningThreads.has(threadId) ? requestIdByThread[threadId] : undefined
-    if (requestId && bridge?.steerChat && merged.attachments.length === 0) {
+    const canSteer = merged.attachments.length === 0 && !staysOnDevice(merged)
+    if (requestId && bridge?.steerChat && canSteer) {
       const text = merged.options.modelText ?? merged.text
       state.setState({ steeringThreads: withMember(steeringThreads, threadId) })
       const answer = await whileLeaving(queue, () =>
@@ -205,6 +210,9 @@ export function createFollowUps({
     },
   }
 }
+
+const staysOnDevice = ({ options }: Pick<QueuedFollowUp, 'options'>) =>
+  options.targetBackend === HOME_PLAYER_BACKEND
 
 /** Messages of other areas aren't kept: after a reload nobody waits for their answers. */
 const isKept = ({ options }: QueuedFollowUp) => options.onBackgroundResult === undefined
