@@ -141,7 +141,8 @@ test.each([
 test('attachments alone are answered without the model', async () => {
   const { main, attach, messages } = homeChat()
   await attach('plan.pdf')
-  expect([messages()[0]?.text, messages().length, main.turns.length]).toEqual(['plan.pdf', 2, 0])
+  expect(messages()).toMatchObject([{ text: 'plan.pdf', staysOnDevice: true }, {}])
+  expect(main.turns).toEqual([])
 })
 
 test('a redraft takes the draft’s place, and never loses it', async () => {

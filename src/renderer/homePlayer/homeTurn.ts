@@ -36,7 +36,8 @@ export async function runHomeThreadTurn(
       finishReply: reply => finished(reply, attachments.length > 0),
     })
   if (attachments.length === 0) return ''
-  const question = { ...personSays(attachments.map(({ name }) => name).join(', ')), attachments }
+  const names = attachments.map(({ name }) => name).join(', ')
+  const question = { ...personSays(names, attachments), staysOnDevice: true }
   await chats.editMessages(projectId, threadId, known => [...known, question, nuvroSays(ONLY_ATTACHMENTS)])
   return ONLY_ATTACHMENTS
 }
