@@ -128,9 +128,12 @@ test('words sent as a task become the one that "start it" means, and a refusal l
 })
 
 test('private words for a task stay on the computer', async () => {
-  const { bridge, say, readFirst } = await roomWithTask()
+  const { bridge, chats, room, say, reply, readFirst, onTasksChanged } = await roomWithTask()
   readFirst.mockResolvedValue('')
   expect(await say('add my dentist bill for that task')).toBe('')
+  const withLocalModel = { taskContext: address, targetBackend: 'home' } as const
+  await Promise.all([chats.send('My bill', [], 'p', room, withLocalModel), reply(1, 'It is high')])
+  await vi.waitFor(() => expect(onTasksChanged).toHaveBeenCalled())
   expect(bridge.noteTask).not.toHaveBeenCalled()
 })
 

@@ -13,10 +13,10 @@ export function taskChatHooks(
   return {
     takeMessage: createRoomOrders(needs),
 
-    async turnSaved({ projectId, threadId, taskContext, text }) {
+    async turnSaved({ projectId, threadId, taskContext, text, staysOnDevice }) {
       if (!taskContext) return void (await roomOf(needs, projectId, threadId)?.refreshLedger())
-      // Then the text is only a code word.
-      const note = isOrderAfterAll(text) ? '' : text.trim().slice(0, 4000)
+      // Engines read a task's notes. An order after all is only a code word.
+      const note = staysOnDevice || isOrderAfterAll(text) ? '' : text.trim().slice(0, 4000)
       const engine = engineDisplayLabel(chats.state.getState().backendByThread[threadId] ?? 'nuvro')
       // The name of an actor has no blanks.
       if (note) await bridge.noteTask?.({ ...taskContext, note, actor: engine.replace(/[^\w.-]+/g, '-') })

@@ -18,7 +18,7 @@ export function createRoomUpdates(needs: RoomNeeds) {
 
   const messagesOf = (threadId: string) => chats.state.getState().messagesByThread[threadId]
 
-  async function report({ projectId, threadId, context, taskContext, text }: SavedTurn) {
+  async function report({ projectId, threadId, context, taskContext, text, staysOnDevice }: SavedTurn) {
     const task = context?.linkedTasks?.find(({ taskId }) => taskId === taskContext?.taskId)
     const roomId = task?.sourceThreadId
     if (!task || !roomId) return
@@ -38,9 +38,10 @@ export function createRoomUpdates(needs: RoomNeeds) {
     const updatedTask = (await room.refreshLedger()).find(({ taskId }) => taskId === task.taskId) ?? task
     const turnFailed = reply?.turnOutcome === 'failed' || reply?.turnOutcome === 'stopped'
     const address = { linkedTaskThreadId: threadId, turnId: reply?.id }
-    await appendMemberRoomTaskUpdate(
-      buildLinkedTaskUpdateMessage({ ...address, updatedTask, taskReply: text, turnFailed }),
-    )
+    await appendMemberRoomTaskUpdate({
+      ...buildLinkedTaskUpdateMessage({ ...address, updatedTask, taskReply: text, turnFailed }),
+      staysOnDevice,
+    })
     if (turnFailed || teamHubLinkedTaskIsReportable(updatedTask)) return
     const cancel = scheduleMemberRoomProjectionUpdate({
       ...address,
