@@ -30,14 +30,12 @@ export function chatHooks(workbench: Workbench): ChatHooks {
       'handoff-codex': handOverTo('codex'),
     },
 
-    async turnSaved({ projectId, threadId, context = {}, userText, text, history, staysOnDevice }) {
+    async turnSaved({ projectId, threadId, context = {}, userText, text, staysOnDevice }) {
       const { teamMember, feature } = context
       const projectPath = projects.find(projectId)?.path
       if (!projectPath || !text.trim() || staysOnDevice) return
-      const { title = '' } =
-        chats.state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId) ?? {}
-      // A chat may be called by what was said in it first.
-      const threadTitle = history.some(message => message.staysOnDevice) ? '' : title
+      const threadTitle =
+        chats.state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)?.title ?? ''
       const entry = { projectPath, threadId, threadTitle, userText, assistantText: text, teamMember, feature }
       await Promise.all([
         teamMember && bridge.appendProjectNuvroLog({ ...entry, type: 'team', slug: teamMember }),

@@ -110,7 +110,9 @@ test('what was said to the model on this computer stays there, also when the nex
   }
   await Promise.all(answers)
   await vi.waitUntil(() => appendProjectNuvroLog.mock.calls.length > 0)
-  expect(appendProjectNuvroLog.mock.calls).toMatchObject([[{ userText: 'Plant beans', threadTitle: '' }]])
+  expect(appendProjectNuvroLog.mock.calls).toMatchObject([
+    [{ userText: 'Plant beans', threadTitle: 'Plant beans' }],
+  ])
 })
 
 test.each([

@@ -113,9 +113,12 @@ export function createTurns(needs: TurnsNeeds) {
       ...withEngine(known, threadId, engine),
     }))
     const title = threads.titleOf(projectId, threadId)
+    // Engines and the project's files learn what a chat is called, so an engine's chat can't keep a private title.
+    const isPrivate = title === titleFromMessages(history.filter(({ staysOnDevice }) => staysOnDevice))
+    const named = titleFromMessages([...readableHistory(turn), question])
     threads.noteSummary(projectId, {
       id: threadId,
-      title: options.threadTitle ?? (isUnnamed(title) ? titleFromMessages([...history, question]) : title),
+      title: options.threadTitle ?? (isUnnamed(title) || isPrivate ? named : title),
       updatedAt: startedAt,
     })
     turnDrafts.follow(turn)
