@@ -3,6 +3,7 @@ import type { Bridge } from '../../../../bridge/page'
 import { createFakeMain, type EngineTurn } from '../../../../test/page/fakeMain'
 import { sleep } from '../../../lib/base/async/sleep'
 import type { Attachment, Message, Thread } from '../../../types'
+import type { SendOptions } from './chatState'
 import { createChats } from './createChats'
 
 let main: ReturnType<typeof createFakeMain>
@@ -204,10 +205,10 @@ const CUT_OFF =
   'The first half\n\n[interrupted: app refreshed while this turn was running. Retry to continue.]'
 
 /** A window whose page was loaded again while it streamed "The first half" of an answer. */
-async function reloadedWindow() {
+async function reloadedWindow(options: SendOptions = {}) {
   main.saved.set('t', savedChat({ text: 'Old question' }, { role: 'assistant', text: 'Old answer' }))
   const before = await openWindow()
-  void before.ask('Long one')
+  void before.ask('Long one', options)
   await wait(20)
   expect(saved()).toEqual(['Old question', 'Old answer', 'Long one', ''])
   void before.ask('And then?', { isFromComposer: true })
@@ -248,6 +249,13 @@ test('a reload in the middle of a reply keeps its text and stops the engine', as
   engine().end()
   await wait()
   expect(drafts()).toEqual([])
+})
+
+test('no file holds what the model on this computer was asked before a reload', async () => {
+  const window = await reloadedWindow({ targetBackend: 'home' })
+  await wait(1300)
+  expect(window.messages()[3]?.receipt).toMatchObject({ status: 'interrupted' })
+  expect(window.messages()[3]?.receipt?.path).toBeUndefined()
 })
 
 test('a reply that a reload has cut off can be asked for again at once', async () => {

@@ -7,6 +7,7 @@ import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
 import { createSingleFlights } from '../../../../lib/base/async/singleFlight'
 import { withEntry } from '../../../../lib/base/records'
+import { HOME_PLAYER_BACKEND } from '../../../../lib/homePlayer/identity'
 import { draftKeyOf } from '../../../../lib/threads/drafts/draftKey'
 import type { Message, NuvroTurnReceipt, Thread, TurnDraft } from '../../../../types'
 import { type ChatState, withEngine } from '../chatState'
@@ -115,6 +116,8 @@ export function createRecovery({
   /** The receipt has its file's path if it could be written. */
   async function persistReceipt(turn: TurnDraft): Promise<NuvroTurnReceipt> {
     const receipt = buildInterruptedTurnReceipt(turn, now())
+    // Engines that look for faults read these files, which hold what was asked.
+    if (turn.backend === HOME_PLAYER_BACKEND) return receipt
     return (await bridge?.persistInterruptedTurnReceipt?.(receipt).catch(() => undefined)) ?? receipt
   }
 
