@@ -178,6 +178,12 @@ test('what is pasted becomes what it is meant as', async () => {
       '## [T](https://e.com)\n\n[x *y*](https://e.com)',
     ],
     [
+      '',
+      'T\nx\ny\nz',
+      '<ul><li><a href="https://e.com/a_(b)"><h3>T</h3><p>x</p></a><li><a name="n">y</a><div><ul><li>z</ul></div></ul>',
+      '- [T](https://e.com/a_%28b%29)  \n  [x](https://e.com/a_%28b%29)\n- y\n  - z',
+    ],
+    [
       'a ‹one\n\nbetween\n\ntwo› b',
       'T x',
       '<div><h2 data-md-raw="lie">T</h2><ol start="3"><li><a href="https://e.com" onclick="x">x</a></ol></div>',

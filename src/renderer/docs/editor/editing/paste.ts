@@ -1,4 +1,9 @@
-import { isLinkAddress, postLinkToQuote, readsAsMarkdown } from '../../../../lib/docs/markdown/typedText'
+import {
+  isLinkAddress,
+  linkTarget,
+  postLinkToQuote,
+  readsAsMarkdown,
+} from '../../../../lib/docs/markdown/typedText'
 import { drawMarkdown } from '../roundTrip/drawMarkdown'
 import { elementToMarkdown } from '../roundTrip/elementToMarkdown'
 import { isList } from '../roundTrip/listMarkdown'
@@ -27,7 +32,8 @@ import { insertPictureFile } from './pictures'
 import { breakLine } from './typing'
 
 const INLINE = 'span, a, strong, b, em, i, s, del, code'
-const BLOCK = `${HEADING}, ul, ol, li, p, div`
+const TEXT_BLOCK = `${HEADING}, p, div, blockquote, pre`
+const BLOCK = `${TEXT_BLOCK}, ul, ol, li`
 const STRUCTURE = `${HEADING}, ul, ol, a`
 const CONTAINER =
   'section, article, header, footer, main, aside, nav, figure, figcaption, address, dl, dt, dd, details, summary'
@@ -146,7 +152,8 @@ const structuralHtml: Rule = ({ root, range, html, block, emptyBlock }) => {
   if (!html.querySelector(STRUCTURE) && !Array.from(html.querySelectorAll('table')).some(isGrid)) return
   const paragraphs = emptyBlock ? [] : paragraphsBetween(block, blockAt(root, range.endContainer))
   if (!paragraphs) return
-  const markdown = elementToMarkdown(element('div', withoutWrappers(withoutForeign(withoutAttributes(html)))))
+  for (const change of [withoutAttributes, withoutForeign, withoutWrappers, withLines]) change(html)
+  const markdown = elementToMarkdown(element('div', html))
   if (!markdown) return
   return () =>
     emptyBlock
@@ -201,14 +208,18 @@ function replaceInParagraphs(paragraphs: Element[], selected: Range, markdown: s
 }
 
 /** Pages are made of more than a document can hold. A picture of theirs would be fetched whenever the document is read. */
-function withoutForeign(html: HTMLElement): HTMLElement {
+function withoutForeign(html: HTMLElement): void {
   for (const picture of html.querySelectorAll('img, svg')) picture.remove()
-  for (const link of html.querySelectorAll('a')) if (showsNothing(link)) link.remove()
+  // Some only name a place in their page.
+  for (const link of html.querySelectorAll('a'))
+    if (showsNothing(link) || !link.hasAttribute('href')) link.replaceWith(...link.childNodes)
+    else link.setAttribute('href', linkTarget(link.getAttribute('href')!))
   for (const part of html.querySelectorAll(CONTAINER)) part.replaceWith(element('div', ...part.childNodes))
   for (const table of html.querySelectorAll('table')) {
     const place = element('div')
     table.replaceWith(place)
-    if (isGrid(table)) {
+    if (table.caption) place.before(element('p', ...table.caption.childNodes))
+    if (isGrid(table) && !place.closest('li')) {
       place.append(table)
       place.dataset.mdTable = ''
       place.dataset.mdAlign = `|${' --- |'.repeat(table.rows[0]!.cells.length)}`
@@ -216,7 +227,6 @@ function withoutForeign(html: HTMLElement): HTMLElement {
       for (const { cells } of table.rows)
         for (const { childNodes } of cells) place.append(element('div', ...childNodes))
   }
-  return html
 }
 
 /** Mails and some pages use tables for their layout. */
@@ -229,13 +239,12 @@ const isGrid = (table: HTMLTableElement): boolean =>
  * Some programs copy whole blocks inside a mark, such as one "b" around a page, and some pages have a link around a heading
  * and its text. Read as text, they would be one line.
  */
-function withoutWrappers(html: HTMLElement): HTMLElement {
+function withoutWrappers(html: HTMLElement): void {
   for (const wrapper of html.querySelectorAll(INLINE)) {
     if (!wrapper.querySelector(BLOCK)) continue
     if (wrapper.matches('a')) linkWords(wrapper, wrapper.cloneNode() as Element)
     wrapper.replaceWith(...wrapper.childNodes)
   }
-  return html
 }
 
 /** Puts a link of its own around the words of each block. */
@@ -254,15 +263,25 @@ function linkWords(holder: Element, link: Element): void {
   }
 }
 
+/** An item of a list and a cell hold one text each, so their blocks become lines of it. */
+function withLines(html: HTMLElement): void {
+  for (const block of html.querySelectorAll(`:is(li, th, td) :is(${TEXT_BLOCK})`)) {
+    const lines = block.textContent.trim().split('\n')
+    const words = block.matches('pre')
+      ? lines.flatMap(line => [element('code', line), element('br')])
+      : block.childNodes
+    block.replaceWith(element('br'), ...words, element('br'))
+  }
+}
+
 /** The line breaks of HTML source are mere spaces; in markdown they would part blocks. */
-function withoutAttributes(html: HTMLElement): HTMLElement {
+function withoutAttributes(html: HTMLElement): void {
   for (const each of [html, ...html.querySelectorAll('*')]) {
     const kept = each.matches('a') ? 'href' : each.matches('ol') && 'start'
     for (const name of each.getAttributeNames()) if (name !== kept) each.removeAttribute(name)
     for (const child of each.childNodes)
       if (child instanceof Text && !each.closest('pre')) child.data = child.data.replace(/\s+/g, ' ')
   }
-  return html
 }
 
 const onOneLine = (text: string) => text.trim().replace(/\n+/g, ' ')
