@@ -9,14 +9,19 @@ import type { HeaderActionProps } from '../overlay/headerAction'
 import { PublishControls } from './PublishControls'
 import { createPublication } from './publication'
 
-export function PublishButton({ session, surface }: HeaderActionProps) {
-  const workbench = useWorkbench()
-  const { bridge } = workbench
+export function PublishButton(props: HeaderActionProps) {
+  const owner = useStore(accountOf(useWorkbench()).state, ({ config }) => config?.accountOwner ?? '')
+  // What was shown to the last person, such as who has read their page, goes with them.
+  return <OwnerPublishButton key={owner} owner={owner} {...props} />
+}
+
+function OwnerPublishButton({ session, surface, owner }: HeaderActionProps & { owner: string }) {
+  const { bridge } = useWorkbench()
   const [publication] = useState(() =>
     createPublication({
       bridge,
       session,
-      owner: () => accountOf(workbench).state.getState().config?.accountOwner ?? '',
+      owner,
       render: () => renderDocument(surface(), session.state.getState().path),
     }),
   )

@@ -20,17 +20,9 @@ async function behindTheWeb() {
     text: 'Mine',
     onRenamed() {},
   })
-  let person = 'ann'
-  const publication = createPublication({
-    bridge: web,
-    session,
-    render: async () => ({ html: '<p>' }),
-    owner: () => person,
-  })
-  const signIn = (name: string) => {
-    person = name
-    return publication.refresh()
-  }
+  const signIn = (owner: string) =>
+    createPublication({ bridge: web, session, render: async () => ({ html: '<p>' }), owner })
+  const publication = signIn('ann')
   const hide = publication.show()
   const type = () => session.state.setState({ text: 'Typed' })
   const outcome = () => [session.latestText(), disk.read('a.md'), session.state.getState().notice]
@@ -68,10 +60,8 @@ test('a window shows a page to the person who has published it', async () => {
   const { publication, signIn } = await behindTheWeb()
   await publication.publish()
   await publication.replace()
-  await signIn('ben')
-  expect(publication.state.getState().published).toBeUndefined()
-  await signIn('ann')
-  expect(publication.state.getState().published).toBeDefined()
+  expect(signIn('ben').state.getState().published).toBeUndefined()
+  expect(signIn('ann').state.getState().published).toBeDefined()
 })
 
 test('typing while the web copy loads stops the pull', async () => {

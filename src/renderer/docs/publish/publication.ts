@@ -16,7 +16,7 @@ export interface PublicationNeeds {
   session: DocumentSession
   render: () => Promise<RenderedDocument>
   /** Names the signed-in person, as `accountOwner` does. Empty when nobody is. */
-  owner: () => string
+  owner: string
 }
 
 export interface PublicationState {
@@ -36,7 +36,7 @@ export type Publication = ReturnType<typeof createPublication>
 export function createPublication({ bridge, session, render, owner }: PublicationNeeds) {
   const path = () => session.state.getState().path
   const stored = () => {
-    const published = readPublishedEntry(path(), owner())
+    const published = readPublishedEntry(path(), owner)
     return { published, requireAuth: published?.requireAuth ?? false }
   }
   const state = createStore<PublicationState>(stored)
@@ -59,7 +59,7 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
   }
 
   function remember(published: PublishedEntry | undefined): void {
-    writePublishedEntry(path(), owner(), published)
+    writePublishedEntry(path(), owner, published)
     state.setState({ published, ...(published && { requireAuth: published.requireAuth }) })
   }
 
