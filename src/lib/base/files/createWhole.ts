@@ -1,4 +1,4 @@
-import { link, rm, writeFile } from 'node:fs/promises'
+import { link, rename, rm, writeFile } from 'node:fs/promises'
 import { codeOf } from '../errors'
 import { temporaryPathFor } from './writeFileAtomic'
 
@@ -11,9 +11,11 @@ export async function createWhole(path: string, text: string, mode?: number): Pr
   const temporary = temporaryPathFor(path)
   try {
     await writeFile(temporary, text, { mode, flag: 'wx', flush: true })
-    await link(temporary, path).catch(error => {
+    await link(temporary, path).catch(async error => {
       if (!lacksHardLinks(error)) throw error
-      return writeFile(path, text, { mode, flag: 'wx', flush: true })
+      // An empty file takes the name first, so that the rename replaces no other.
+      await writeFile(path, '', { flag: 'wx' })
+      await rename(temporary, path)
     })
   } finally {
     await rm(temporary, { force: true })
