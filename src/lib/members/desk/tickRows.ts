@@ -1,12 +1,10 @@
 /** A line in the desk for a run that no card tells of: one of the tool's own loop, or one made while the application was closed. */
 
 import type { Message } from '../../../types'
-import type { Fields } from '../../base/json/fields'
+import { type Fields, textOf } from '../../base/json/fields'
 import { endingOf } from '../../memberRuns/receipt/tickEnding'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { TICK_ROW } from '../../threads/memberRooms'
-import { isMemberRunCard } from '../runChat/messageIds'
-import { LOST_WITH_THE_APP } from '../runChat/runCard'
 import { memberDeskBackfillAllowed } from '../ticks/backfillRules'
 import { memberTickReceiptFingerprint } from '../ticks/evidence'
 import { memberTickRecentSincePerson } from '../ticks/repeats'
@@ -47,7 +45,7 @@ export function createTickRows({
       const { finished_at } = receipt
       if (finished_at && stored.some(({ meta }) => meta?.memberRun?.receiptFinishedAt === finished_at))
         return null
-      if (endingOf(receipt).code === 'stopped' && wasLastCutOff(stored)) return null
+      if (endingOf(receipt).code === 'stopped' && isToldByCard(stored, receipt)) return null
       if (backfill && !memberDeskBackfillAllowed(stored, time)) return null
       const recentTicks = memberTickRecentSincePerson(stored)
       const line = memberTickChatMessage(receipt, { ...previousTick(stored), recentTicks })
@@ -65,8 +63,14 @@ export function createTickRows({
   }
 }
 
-/** After a quit, the card of a run has said that it was stopped before its receipt is there. */
-const wasLastCutOff = (stored: Message[]) => stored.findLast(isMemberRunCard)?.text === LOST_WITH_THE_APP
+/** A run that a quit has stopped writes its receipt later. By then its card may have ended, and the next run begun. */
+function isToldByCard(stored: Message[], receipt: Fields): boolean {
+  const begun = Date.parse(textOf(receipt.started_at))
+  return stored.some(({ meta }) => {
+    const { startedAt = Infinity, finishedAt } = meta?.memberRun ?? {}
+    return startedAt <= begun && begun <= (finishedAt ?? Infinity)
+  })
+}
 
 function previousTick(stored: Message[]) {
   const row = stored.findLast(({ id }) => id?.startsWith(TICK_ROW))

@@ -105,13 +105,14 @@ test('an opened desk ends the card that a quit has left behind, and no living on
   await memberRunChat.runClosed('lost', { code: 0 })
   await memberRunChat.runStarted({ root, slug: 'scout', runId: 'live' })
   const live = (await read()).messages.at(-1)!
-  await threads.writeThread(room([live, card!]))
+  await threads.writeThread(room([card!, live]))
   const open = () => at.backfillMemberDeskThread(root, 'p1', DESK)
   expect([await open(), await open()]).toEqual([true, false])
   // The run's own last words come later, and say no more.
-  expect(await at.appendMemberTickReceiptToThread(root, 'scout', ran({ ending: 'stopped' }))).toBe(false)
+  const lastWords = ran({ ending: 'stopped', started_at: new Date(card!.createdAt).toISOString() })
+  expect(await at.appendMemberTickReceiptToThread(root, 'scout', lastWords)).toBe(false)
   expect((await read()).messages).toMatchObject([
-    { pending: true, id: live.id },
     { pending: false, statusLabel: 'Stopped' },
+    { pending: true, id: live.id },
   ])
 })
