@@ -196,18 +196,20 @@ test.each([
   const before = commanderAtWork(stored)
   await before.say('fix the login page')
   await before.say('create a task to water the beans')
+  await before.say('create a task to mow the lawn')
   await before.catchUp()
   expect(before.filed().nextDecision).toBe('wait')
 
   for (const key of lost) delete stored[key]
   const { catchUp, said, say, turn, filed, delegateTask } = commanderAtWork(stored)
-  for (const title of ['fix the login page', 'water the beans']) {
+  for (const title of ['fix the login page', 'water the beans', 'mow the lawn']) {
     const { task } = await delegateTask({ title })
-    Object.assign(task, { claimed_by: 'ana' })
+    // The person has mown it meanwhile.
+    Object.assign(task, { claimed_by: 'ana', status: title === 'mow the lawn' ? 'done' : 'open' })
   }
   await delegateTask({ title: 'weed the beds' })
   await Promise.all([catchUp(), catchUp()])
-  expect(said().filter(text => text.includes('closed or reloaded'))).toHaveLength(2)
+  expect(said().filter(text => text.includes('closed or reloaded'))).toHaveLength(3)
   expect(filed()).toMatchObject({ nextDecision: 'stop', activeChild: { state: 'stopped' } })
   await say('keep going')
   expect((await turn(0)).threadId).toBe('task_p_a2')

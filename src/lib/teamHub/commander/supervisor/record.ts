@@ -55,11 +55,11 @@ export function stoppedTask(
   known: Known,
   tasks: readonly TaskProjectionTask[],
 ): TaskProjectionTask | undefined {
-  const active = known?.activeChild
-  if (active?.state === STATES.ask) return undefined
-  const child =
-    active?.state === STATES.stop ? active : known?.children.findLast(({ proof }) => proof === CUT_OFF)
-  return child && openTaskOf(child, tasks)
+  const { activeChild, children = [] } = known ?? {}
+  if (activeChild?.state === STATES.ask) return undefined
+  const cutOff = children.filter(({ proof }) => proof === CUT_OFF).reverse()
+  const stopped = activeChild?.state === STATES.stop ? [activeChild, ...cutOff] : cutOff
+  return stopped.flatMap(child => openTaskOf(child, tasks) ?? [])[0]
 }
 
 const openTaskOf = ({ taskRef }: Child, tasks: readonly TaskProjectionTask[]) =>
