@@ -8,6 +8,7 @@ import { memberLoopFilePath } from '../../lib/memberRuns/loopFiles'
 import { memberFeedbackInboxPath, writeMemberFeedbackInbox } from '../../lib/members/desk/feedbackInbox'
 import type { DeskNeighbours } from '../../lib/members/desk/neighbours'
 import { memberLoopSlug, safeNuvroSlug } from '../../lib/members/identity'
+import { isArchived } from '../../lib/members/lifecycle/archiveEntries'
 import type { RunNuvroMemberCommand } from '../../lib/members/memberCommand'
 import { memberFolder } from '../../lib/members/memberFiles'
 import { adoptReplyAsGoal } from '../../lib/members/replyGoal'
@@ -46,6 +47,8 @@ export function deskFilesFeature(needs: DeskFilesNeeds): void {
     const path = root && memberFeedbackInboxPath(root, slug)
     if (!root || !path) return refuse('invalid member feedback inbox target')
     if (!(await isPathWritableAsync(path))) return refuse('path not allowed')
+    // A window may still show the member. A new folder would keep them from coming back.
+    if (await isArchived(root, slug).catch(() => false)) return refuse('This teammate is already archived')
 
     const written = await writeMemberFeedbackInbox(path, text)
     if (!written.ok) return written

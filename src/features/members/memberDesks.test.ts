@@ -265,6 +265,11 @@ test('feedback goes on top once, and a member who keeps working picks it up', as
   expect(read(own('feedback.md'))).toBe('- [ ] Fix the login page\n- [x] Fix the login page\n')
   expect(await tell('Hi', '../x')).toMatchObject({ ok: false, error: 'invalid member feedback inbox target' })
 
+  const archive = join(root, 'nuvro/team/_archived/mole-1-abcdef')
+  mkdirSync(archive, { recursive: true })
+  writeFileSync(join(archive, '.member-archive.json'), '{"slug":"mole"}')
+  expect(await tell('Dig', 'mole')).toMatchObject({ ok: false, wrote: false })
+
   writeFileSync(own('MEMBER.md'), '# Scout')
   mkdirSync(join(root, '.nuvro/state/member-loops'), { recursive: true })
   const stuck = { needs_user: true, reason: 'goal_mission_terminal:stopped' }

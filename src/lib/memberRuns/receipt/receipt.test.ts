@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { gitProject } from '../../../../test/support/gitProject'
@@ -30,7 +30,8 @@ function receipts(feedTool?: string, env: NodeJS.ProcessEnv = {}) {
 }
 
 test("the latest file carries the member's state on, but not why an older tick ended", async () => {
-  const { root, write } = receipts()
+  const { root, project, write } = receipts()
+  project.write({ 'nuvro/team/ada/MEMBER.md': '# Ada\n' })
   await write({ progress_head: 'abc', error: 'Old', budget_hold: {}, execution_worktree: { path: '/a' } })
   const { member_log_path } = await write({ status: 'skipped', execution_worktree: null })
   const latest = await readLatest(root, 'ada')
@@ -39,6 +40,12 @@ test("the latest file carries the member's state on, but not why an older tick e
   expect(readFileSync(String(member_log_path), 'utf8')).toMatch(
     /^# ada — 2026-03-04\n\n- 23:59 operate needs_user - receipt: r.json - .*\n- 23:59 operate skipped .*\n$/,
   )
+})
+
+test('a member who was archived during the run gets no new folder', async () => {
+  const { root, write } = receipts()
+  expect(await write()).toMatchObject({ member_log_path: null })
+  expect(existsSync(join(root, 'nuvro/team/ada'))).toBe(false)
 })
 
 test('a log that cannot be written costs nothing else; a receipt does', async () => {

@@ -21,9 +21,10 @@ export async function appendMemberTickLog(root: string, payload: OperatePayload)
   const line = `${parts.filter(Boolean).join(' - ')}\n`
   const file = join(memberFolder(root, member), 'logs', `${day}.md`)
   try {
-    await mkdir(dirname(file), { recursive: true })
+    // Not the member's folder: after an archiving meanwhile, a new one would keep the member from coming back.
+    await mkdir(dirname(file)).catch(unlessThere)
     await appendFile(file, `# ${member} — ${day}\n\n${line}`, { flag: 'ax' }).catch(error => {
-      if (codeOf(error) !== 'EEXIST') throw error
+      unlessThere(error)
       return appendFile(file, line)
     })
     return file
@@ -31,4 +32,8 @@ export async function appendMemberTickLog(root: string, payload: OperatePayload)
     // The receipt says so, and holds all that the line would.
     return null
   }
+}
+
+function unlessThere(error: unknown): void {
+  if (codeOf(error) !== 'EEXIST') throw error
 }
