@@ -5,6 +5,8 @@ import { fakeNuvro, fakeNuvroBin } from '../../../test/fakes/nuvro/fakeNuvro'
 import { nuvroCliAtWork } from '../../../test/support/nuvroCliAtWork'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { trustedFolder } from '../../../test/support/trustedFolder'
+import { createFileQueue } from '../base/files/fileQueue'
+import { createTrustedFolders } from '../security/folderTrust/trustedFolders'
 import { createNuvroCli } from './nuvroCli'
 
 /** An application with these files, packaged, under a home folder of its own. */
@@ -189,4 +191,14 @@ test('in a folder that isn’t trusted the tool starts no engine, and its git ru
   symlinkSync(temporaryFolder(), join(folder, '.nuvro/state'))
   expect((await nuvroCli.spawnNuvroCliAsync(['task', 'list'], { cwd: folder })).error).toContain('leads out')
   expect(tool.calls()).toEqual([])
+})
+
+test('the tool works where a person keeps the project’s own folder elsewhere, once they have said so', async () => {
+  const [home, folder] = [temporaryFolder(), temporaryFolder()]
+  vi.stubEnv('HOME', home)
+  symlinkSync(temporaryFolder(), join(folder, 'nuvro'))
+  const { trust } = createTrustedFolders({ home, ...createFileQueue() })
+  const mayStartTeam = async () => trust(folder).then(() => true)
+  const { nuvroCli } = nuvroCliAtWork(folder, { ...trustedFolder, mayStartTeam })
+  expect(await nuvroCli.spawnNuvroCliAsync(['task', 'list'], { cwd: folder })).toMatchObject({ ok: true })
 })

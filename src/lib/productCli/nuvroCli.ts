@@ -40,7 +40,11 @@ export function createNuvroCli(needs: NuvroCliNeeds) {
    */
   async function enterFolder(folder: string, args: string[]): Promise<NodeJS.ProcessEnv> {
     if (startsEngines(args) && !(await folderTrust.mayStartTeam(folder))) throw new Error(TEAM_NOT_TRUSTED)
-    await refuseForeignFolders(folder)
+    // The person may keep these folders elsewhere, and is asked about that.
+    await refuseForeignFolders(folder).catch(async refusal => {
+      if (!(await folderTrust.mayStartTeam(folder))) throw refusal
+      await refuseForeignFolders(folder)
+    })
     return folderTrust.gitEnv(folder)
   }
 
