@@ -90,6 +90,20 @@ test.each([
   },
 )
 
+test('a new document at the path of a published one, which was filed away, gets a page of its own', async () => {
+  const { folder, sourcePath, publish, sentTokens } = await start()
+  writeFileSync(sourcePath, 'November')
+  const { shareToken } = await publish()
+  writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
+  const november = join(folder, 'november.md')
+  renameSync(sourcePath, november)
+  writeFileSync(sourcePath, 'December')
+  const december = await publish()
+  await publish({ sourcePath: november })
+  await publish()
+  expect(sentTokens()).toEqual([undefined, undefined, shareToken, december.shareToken])
+})
+
 test('two people who publish one document have a page each, and take down only their own', async () => {
   const { tarquen, config, folder, sourcePath: old, publish } = await start()
   const signIn = (userId: string) => Object.assign(config, { userId, authToken: signInOf(userId).token })

@@ -61,9 +61,13 @@ export function createPublishDoc(needs: PublishNeeds) {
       }).then(recordOf)
 
     const owner = accountOwner(config)
-    const known = pageOf(await links.read(path), owner)
-    const page = textOf(known.shareToken) ? known : { ...(await pageInFrontMatter(path, owner)), owner }
-    const remember = (own: Fields) => links.change(path, record => withPageOf(record, owner, own))
+    const named = path && readFrontMatterShareToken(await readDocument(path).catch(() => ''))
+    const record = await links.read(path)
+    const isSuccessor = await isOfAnother(record, path, named)
+    const known = isSuccessor ? {} : pageOf(record, owner)
+    const page = textOf(known.shareToken) ? known : { ...(await pageNamed(named, path, owner)), owner }
+    const remember = (own: Fields) =>
+      links.change(path, record => withPageOf(isSuccessor ? {} : record, owner, own))
     const ask: AskPage = (route, options) =>
       apiJson(backendUrl, pageRoute(identityOf(page)) + route, { ...options, token })
     const changed = identityOf(page) && (await changeOnTheWeb(request, path, page, ask))
@@ -90,9 +94,20 @@ export function createPublishDoc(needs: PublishNeeds) {
     return { ok: true, shareToken, url, analyticsUrl, requireAuth, mode: reused ? 'updated' : 'published' }
   }
 
-  /** Empty for a copy: its front matter names the original's page. A document that was moved takes its record along. */
-  async function pageInFrontMatter(path: string, owner: string): Promise<Fields> {
-    const shareToken = path && readFrontMatterShareToken(await readDocument(path).catch(() => ''))
+  /**
+   * The published document has moved away, and another one is at its path. A program that saves by replacing the file
+   * keeps the token in its front matter.
+   */
+  async function isOfAnother(record: Fields, path: string, named: string): Promise<boolean> {
+    const file = await fileAt(path)
+    return pagesIn(record).every(page => page.file && page.file !== file && page.shareToken !== named)
+  }
+
+  /**
+   * The page whose token is in the front matter. Empty for a copy, which names the original's. A document that was moved
+   * takes its record along.
+   */
+  async function pageNamed(shareToken: string, path: string, owner: string): Promise<Fields> {
     if (!shareToken) return {}
     const file = await fileAt(path)
     const originals = (await links.all()).flatMap(([other, record]) => {
