@@ -1,5 +1,5 @@
 /** What a window reads of a member's folder for a turn, and the feedback that it leaves there. */
-
+import { existsSync } from 'node:fs'
 import type { MainBridge } from '../../../bridge/main'
 import { listProjectNuvroLogSummaries } from '../../lib/docs/projectNotes/dailyLog'
 import { readProjectNuvroDocContent } from '../../lib/docs/projectNotes/subjectDocs'
@@ -47,8 +47,10 @@ export function deskFilesFeature(needs: DeskFilesNeeds): void {
     const path = root && memberFeedbackInboxPath(root, slug)
     if (!root || !path) return refuse('invalid member feedback inbox target')
     if (!(await isPathWritableAsync(path))) return refuse('path not allowed')
-    // A window may still show the member. A new folder would keep them from coming back.
-    if (await isArchived(root, slug).catch(() => false)) return refuse('This teammate is already archived')
+    // A window may still show an archived member. A new folder would keep them from coming back.
+    // Nothing waits for the others, whose notes stay in their order.
+    if (!existsSync(memberFolder(root, slug)) && (await isArchived(root, slug).catch(() => false)))
+      return refuse('This teammate is already archived')
 
     const written = await writeMemberFeedbackInbox(path, text)
     if (!written.ok) return written
