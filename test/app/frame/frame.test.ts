@@ -32,9 +32,12 @@ test('what a person opens as soon as it can be pressed stays open, also where th
   const { page } = await startApplication(options)
   await page.reload({ waitUntil: 'commit' })
   await person(page).press('Terminal')
+  const terminal = page.locator('[data-terminal-pane]')
+  await terminal.waitFor()
+  // What still comes after the start must leave it open.
   await page.waitForTimeout(700)
   writeFileSync(join(drafts, 'slow.json'), '')
-  expect(await page.locator('[data-terminal-pane]').isVisible()).toBe(true)
+  expect(await terminal.isVisible()).toBe(true)
 })
 
 test('a view that fails leaves the others alone, and is there again at the second try', async () => {

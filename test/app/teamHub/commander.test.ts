@@ -37,7 +37,10 @@ test('the Commander files work once, reports back, starts the loop, and remember
   }
   const verbs = () => tool.calls().flatMap(({ args }) => (args[0] === 'task' ? args[1] : []))
 
+  // The team came with the folder.
+  const question = app.otherWindow('Trust this folder?')
   await press('Add a folder')
+  await (await question).getByRole('button', { name: 'Trust folder' }).click({ noWaitAfter: true })
   await composer.waitFor()
   await press('Commander')
   await page.getByText('Tell Commander what to move').waitFor()
