@@ -1,8 +1,9 @@
 /** The real tool keeps its tasks elsewhere and writes the projection for others to read. Here it is the store. */
 import { randomUUID } from 'node:crypto'
-import { args, option, print, readJson, writeJson } from './tool.js'
+import { args, option, print, readJson, takeLock, writeJson } from './tool.js'
 
 const PROJECTION = '.nuvro/state/tasks.projection.json'
+const READS = ['list', 'ls', 'status', 'search', 'show', 'page', 'current', 'queue']
 
 export const actor = () => option('--as') ?? 'human'
 
@@ -15,6 +16,7 @@ export function refuse(reason, error) {
 }
 
 export function openTaskStore() {
+  const unlock = READS.includes(args[1]) ? undefined : takeLock('.nuvro/tasks.lock')
   const tasks = readJson(PROJECTION)?.tasks ?? []
 
   const projection = () => ({
@@ -49,6 +51,7 @@ export function openTaskStore() {
     /** Stores all changes, and prints the answer to them. */
     commit(answer) {
       writeJson(PROJECTION, projection())
+      unlock?.()
       print({ ok: true, task_id: answer.task?.id, ...answer, projection: projection() })
     },
   }

@@ -1,5 +1,5 @@
 /** What all commands of the stand-in share. They run in the project's folder and keep their state in its files. */
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmdirSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 export const args = process.argv.slice(2)
@@ -24,4 +24,27 @@ export function writeJson(file, value) {
   mkdirSync(dirname(file), { recursive: true })
   writeFileSync(`${file}.${process.pid}.tmp`, `${JSON.stringify(value, null, 2)}\n`)
   renameSync(`${file}.${process.pid}.tmp`, file)
+}
+
+/** Commands run side by side, so each change of a store holds a lock. Answers how to let go of it. */
+export function takeLock(folder) {
+  mkdirSync(dirname(folder), { recursive: true })
+  while (!tryLock(folder)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
+  function unlock() {
+    process.off('exit', unlock)
+    if (existsSync(folder)) rmdirSync(folder)
+  }
+  process.once('exit', unlock)
+  return unlock
+}
+
+function tryLock(folder) {
+  try {
+    mkdirSync(folder)
+    return true
+  } catch {
+    // The holder was killed.
+    if (Date.now() - statSync(folder, { throwIfNoEntry: false })?.mtimeMs > 5000) rmdirSync(folder)
+    return false
+  }
 }

@@ -1,8 +1,8 @@
 /** What the stand-in's feed commands share: their words, their answers, and the one file that they keep. */
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, rmdirSync, statSync, writeSync } from 'node:fs'
+import { existsSync, readdirSync, writeSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
-import { args, readJson, readText, writeJson } from '../tool.js'
+import { args, readJson, readText, takeLock, writeJson } from '../tool.js'
 
 const FILE = '.nuvro/state/feed/feed.json'
 const LOCK = '.nuvro/feed.lock'
@@ -51,31 +51,14 @@ export const readFeed = () => ({
   ...readJson(FILE),
 })
 
-/** Commands run side by side, so each change holds a lock. */
 export function changeFeed(change) {
-  mkdirSync('.nuvro', { recursive: true })
-  while (!tryLock()) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
-  process.once('exit', unlock)
+  const unlock = takeLock(LOCK)
   const feed = readFeed()
   const result = change(feed)
   writeJson(FILE, feed)
-  process.off('exit', unlock)
   unlock()
   return result
 }
-
-function tryLock() {
-  try {
-    mkdirSync(LOCK)
-    return true
-  } catch {
-    // The holder was killed.
-    if (Date.now() - statSync(LOCK, { throwIfNoEntry: false })?.mtimeMs > 5000) unlock()
-    return false
-  }
-}
-
-const unlock = () => existsSync(LOCK) && rmdirSync(LOCK)
 
 export const cardOf = (feed, id = words[0]) =>
   feed.cards.find(card => card.id === id) ?? refuse('That card is gone.', 'not_found')
