@@ -1,11 +1,10 @@
 /** The members behind a feed: who is on, asking them for cards, and giving a project its first team. */
-import { access } from 'node:fs/promises'
 import type { FeedPingReason } from '../../types'
 import { type Fields, listOf, numberOf } from '../base/json/fields'
 import { capitalizeLabel } from '../base/text/capitalizeLabel'
 import { listProjectNuvroDirs } from '../docs/projectNotes/subjectFolders'
 import { projectedBudgetHold } from '../memberRuns/spend/spendLedger'
-import { memberProfilePath } from '../members/memberFiles'
+import { onlyMembers } from '../members/memberFiles'
 import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY, NOT_TRUSTED } from './answers'
 import { post, put } from './business/backendCall'
@@ -145,11 +144,7 @@ export function createTeam(
 /** True also for a folder that is no project: reading its cards then tells what is really wrong. */
 export async function hasTeam(root: string | null): Promise<boolean> {
   if (!root) return true
-  const team = await listProjectNuvroDirs(root, 'team')
-  return Promise.any(team.map(name => access(memberProfilePath(root, name)))).then(
-    () => true,
-    () => false,
-  )
+  return (await onlyMembers(root, await listProjectNuvroDirs(root, 'team'))).length > 0
 }
 
 /** Without a member, all who are on are asked. A ping is `automatic` unless the person asked for it. */

@@ -1,5 +1,6 @@
 /** Where a project keeps its team. Slugs come checked (`identity.ts`). */
 import { join } from 'node:path'
+import { pathExistsAsync } from '../base/files/fileProbes'
 import { readFrontMatter } from '../base/text/frontMatter'
 import { readTextOrEmpty } from '../projects/ownFiles'
 
@@ -10,6 +11,12 @@ export const memberFolder = (root: string, slug: string): string => join(teamFol
 /** The file that makes a folder a member. */
 export const memberProfilePath = (root: string, slug: string): string =>
   join(memberFolder(root, slug), 'MEMBER.md')
+
+/** Those of `names` that are members. Chats leave their notes for Nuvro in a folder beside them. */
+export async function onlyMembers(root: string, names: string[]): Promise<string[]> {
+  const isMember = await Promise.all(names.map(name => pathExistsAsync(memberProfilePath(root, name))))
+  return names.filter((_, index) => isMember[index])
+}
 
 /** As its profile says, else its slug. */
 export async function memberNameIn(root: string, slug: string): Promise<string> {

@@ -1,8 +1,7 @@
 /** Whom a batch may run, and in a plain batch, whose turn it is. */
 import { join } from 'node:path'
-import { pathExistsAsync } from '../../base/files/fileProbes'
 import { listOf, recordOf } from '../../base/json/fields'
-import { memberProfilePath, teamFolder } from '../../members/memberFiles'
+import { onlyMembers, teamFolder } from '../../members/memberFiles'
 import { readdir, readJsonFileAsync } from '../../projects/ownFiles'
 import type { BatchOptions } from './options'
 import { readSelectionState, withSelectionLock, writeSelectionState } from './selectionState'
@@ -52,9 +51,4 @@ async function discoverLocalMembers(root: string): Promise<string[]> {
   const names = await readdir(teamFolder(root)).catch(() => [])
   const own = names.filter(name => !name.startsWith('_') && name !== 'template')
   return onlyMembers(root, own.sort(new Intl.Collator().compare))
-}
-
-async function onlyMembers(root: string, names: string[]): Promise<string[]> {
-  const isMember = await Promise.all(names.map(name => pathExistsAsync(memberProfilePath(root, name))))
-  return names.filter((_, index) => isMember[index])
 }

@@ -11,7 +11,7 @@ import { ellipsize } from '../../base/text/plainText'
 import { pluralize } from '../../base/text/pluralize'
 import { listProjectNuvroDirs } from '../../docs/projectNotes/subjectFolders'
 import { memberLoopSlug } from '../../members/identity'
-import { memberProfilePath } from '../../members/memberFiles'
+import { onlyMembers } from '../../members/memberFiles'
 import { OWN_FOLDERS } from '../../projects/ownFolders'
 
 const LONGEST_SETTINGS = 2 ** 20
@@ -52,7 +52,7 @@ export interface WishesNeeds {
 
 export async function folderWishes(folder: string, { git, hired = [] }: WishesNeeds): Promise<FolderWish[]> {
   const [members, ownOutside, engines, { names: gitPrograms }, programs] = await Promise.all([
-    teammatesIn(folder),
+    listProjectNuvroDirs(folder, 'team').then(names => onlyMembers(folder, names)),
     Promise.all(OWN_FOLDERS.map(name => readsOutside(join(folder, name), folder))),
     Promise.all(
       Object.entries(ENGINE_SETTINGS).map(([engine, paths]) => engineWishes(folder, engine, paths)),
@@ -76,13 +76,6 @@ export async function folderWishes(folder: string, { git, hired = [] }: WishesNe
       programs.map(path => `run ${path}`),
     ),
   ]
-}
-
-/** Not every folder there is a teammate's: chats leave notes in one for Nuvro, too. */
-async function teammatesIn(folder: string): Promise<string[]> {
-  const slugs = await listProjectNuvroDirs(folder, 'team')
-  const isTeammate = await Promise.all(slugs.map(slug => pathExistsAsync(memberProfilePath(folder, slug))))
-  return slugs.filter((_, index) => isTeammate[index])
 }
 
 /** Whether one of these engines would take settings from the folder. */
