@@ -35,6 +35,11 @@ const HOSTING = ['IsolatedWebApps', 'IsolatedWebAppDevMode', 'ControlledFrame']
  * nothing, and it costs a tenth of a start.
  */
 const NO_NETWORK_PROCESS = 'NetworkServiceInProcess2'
+/**
+ * A thread that the network gets inside the main process. The browser doesn't wait for it when it quits: on a busy
+ * computer, it forgets who has just signed in to a site.
+ */
+const NETWORK_THREAD = 'NetworkServiceDedicatedThread'
 
 /**
  * Files that exist on Linux if there is a graphics card: any card, one with its maker's own driver, or the one that
@@ -51,7 +56,7 @@ export function browserSwitches({ platform, runsAsRoot, hosted }: Situation): st
     // Without this, a bar over each window warns of these very switches.
     '--test-type',
     '--disable-extensions',
-    `--disable-features=${[...UNWANTED, ...(hosted ? [SPARE_PROCESS] : [])]}`,
+    `--disable-features=${[...UNWANTED, NETWORK_THREAD, ...(hosted ? [SPARE_PROCESS] : [])]}`,
 
     // The browser contacts no server by itself.
     '--disable-background-networking',
