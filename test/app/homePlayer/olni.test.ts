@@ -77,7 +77,8 @@ test('a person sets Olni up, has a reply drafted, and keeps a private message on
   expect(olni.requests('answer').at(-1)?.messages.at(-1)?.content).toBe('Move my dentist appointment')
 
   await teammate('scout').click()
-  await chat.getByRole('heading', { name: 'Scout' }).waitFor()
+  // Olni's own chat says the same as Scout's is about to.
+  await chat.getByText('Nothing left this Mac.').waitFor({ state: 'hidden' })
   await chat.getByRole('button', { name: 'Settings of Scout' }).click()
   await chat
     .locator('.members-choice')

@@ -31,6 +31,8 @@ test('the orb greets, answers from the keyboard, and keeps an answer that comes 
   await button('Dovuvuru').click()
   await shows('Quiet workspace. Nothing is mid-flight.')
   await shows('done · held — merge conflict')
+  // Until then, the project has no team that could be quiet.
+  await expect.poll(() => app.telemetry('feed_setup')).toHaveLength(1)
   await takeScreenshots(page, 'orb-greeting')
 
   await page.keyboard.press('1')

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { holderOf } from '../../../shell/browser/profile'
 import { launchForTest } from '../../support/application'
 import { isHost } from '../../support/connect'
@@ -21,8 +21,12 @@ test('windows come back when their host, the browser or the application is kille
   const app = await start()
   await areBack()
 
-  const hosts = app.page.context().pages().filter(isHost)
-  process.kill(await processOf(hosts.at(-1)!), 'SIGKILL')
+  // A window that comes back is the front one, and must have been it before.
+  const host = await vi.waitUntil(async () => {
+    for (const page of app.page.context().pages())
+      if (isHost(page) && (await page.title()).includes('Frost')) return page
+  }, PATIENT)
+  process.kill(await processOf(host), 'SIGKILL')
   await expect
     .poll(() => app.telemetry('renderer_gone'), PATIENT)
     .toMatchObject([{ reason: 'killed', reloaded: true }])
