@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { startApplication } from '../../support/application'
 import { hostOf } from '../../support/connect'
+import { processesOf } from '../../support/launch'
 import { person } from '../../support/person'
 import { desk, openChat } from '../windows/desk'
 
@@ -23,8 +24,8 @@ test('what would end running work asks first and names it', async () => {
   await press('Terminal')
   await pane.locator('textarea:focus').waitFor({ state: 'attached' })
   await page.keyboard.type('sleep 600\n')
-  // The shell takes a moment to start it.
-  await page.waitForTimeout(2000)
+  const hasSleep = () => processesOf(app.home).some(({ command }) => command.startsWith('sleep 600'))
+  await expect.poll(hasSleep).toBe(true)
   await press('Close Terminal 1')
   await question.getByText('It ends sleep, which is still running there.').waitFor()
   await question.getByRole('button', { name: 'Cancel' }).click()
