@@ -23,6 +23,9 @@ const UNWANTED = [
   // A window that hosts no views has a hidden address bar, whose page of suggestions never rests.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
+  // A thread that the network gets inside the main process. The browser doesn't wait for it when it quits: on a busy
+  // computer, it forgets who has just signed in to a site.
+  'NetworkServiceDedicatedThread',
 ]
 /**
  * A process that the browser starts ahead for the next page. Hosts and views can't use it: they have storages of their
@@ -35,11 +38,6 @@ const HOSTING = ['IsolatedWebApps', 'IsolatedWebAppDevMode', 'ControlledFrame']
  * nothing, and it costs a tenth of a start.
  */
 const NO_NETWORK_PROCESS = 'NetworkServiceInProcess2'
-/**
- * A thread that the network gets inside the main process. The browser doesn't wait for it when it quits: on a busy
- * computer, it forgets who has just signed in to a site.
- */
-const NETWORK_THREAD = 'NetworkServiceDedicatedThread'
 
 /**
  * Files that exist on Linux if there is a graphics card: any card, one with its maker's own driver, or the one that
@@ -56,7 +54,7 @@ export function browserSwitches({ platform, runsAsRoot, hosted }: Situation): st
     // Without this, a bar over each window warns of these very switches.
     '--test-type',
     '--disable-extensions',
-    `--disable-features=${[...UNWANTED, NETWORK_THREAD, ...(hosted ? [SPARE_PROCESS] : [])]}`,
+    `--disable-features=${[...UNWANTED, ...(hosted ? [SPARE_PROCESS] : [])]}`,
 
     // The browser contacts no server by itself.
     '--disable-background-networking',
