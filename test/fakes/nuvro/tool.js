@@ -1,5 +1,5 @@
 /** What all commands of the stand-in share. They run in the project's folder and keep their state in its files. */
-import { existsSync, mkdirSync, readFileSync, renameSync, rmdirSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 export const args = process.argv.slice(2)
@@ -32,7 +32,7 @@ export function takeLock(folder) {
   while (!tryLock(folder)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
   function unlock() {
     process.off('exit', unlock)
-    if (existsSync(folder)) rmdirSync(folder)
+    removeLock(folder)
   }
   process.once('exit', unlock)
   return unlock
@@ -44,7 +44,10 @@ function tryLock(folder) {
     return true
   } catch {
     // The holder was killed.
-    if (Date.now() - statSync(folder, { throwIfNoEntry: false })?.mtimeMs > 5000) rmdirSync(folder)
+    if (Date.now() - statSync(folder, { throwIfNoEntry: false })?.mtimeMs > 5000) removeLock(folder)
     return false
   }
 }
+
+/** Another command may have removed it at the same moment. */
+const removeLock = folder => rmSync(folder, { recursive: true, force: true })
