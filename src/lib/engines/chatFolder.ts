@@ -1,4 +1,5 @@
 /** Where a turn on this computer works. */
+import { succeeds } from '../base/async/outcomes'
 import type { Page } from '../security/pages'
 
 export const UNAPPROVED_FOLDER = 'Working directory is not an approved project folder.'
@@ -18,7 +19,7 @@ export function createChatFolder(needs: ChatFolderNeeds) {
     if (named === undefined || named === null || named === '') return needs.defaultConfigCwdAsync()
     if (!(await needs.isAuthorizedChatCwdAsync(named))) return null
     const folder = named.trim()
-    await needs.enter?.(folder, page)
-    return folder
+    // Where it can't be told what the folder would run, no program is started in it.
+    return !needs.enter || (await succeeds(needs.enter(folder, page))) ? folder : null
   }
 }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
@@ -34,7 +34,10 @@ test('works in the folder it is given, and keeps the output as its readers need 
 
 test('looking runs no program that the repository names, unless its folder is trusted', async () => {
   const { root, gitOutput, programsIn } = await repository()
-  const named = ['core.fsmonitor', 'filter.Any.clean', 'diff.any.textconv', 'diff.external', 'gpg.program']
+  const named = [
+    ...['core.fsmonitor', 'filter.Any.clean', 'diff.any.textconv', 'diff.external', 'gpg.program'],
+    ...['lfs.extension.any.clean', 'http.savecookies'],
+  ]
   for (const name of named) {
     writeFileSync(join(root, name), `#!/bin/sh\ntouch "${root}/ran"\ncat\n`, { mode: 0o755 })
     await gitOutput(root, ['config', name, shellQuote(join(root, name))])
@@ -88,6 +91,45 @@ test('nor one that a nested repository names, or that waits for another branch',
   await gitOutput(root, ['worktree', 'add', '-b', 'later', join(root, 'tree')])
   expect(existsSync(join(root, 'ran'))).toBe(false)
   expect((await programsIn(root)).names).toEqual(['filter.out.smudge', 'core.fsmonitor', 'filter.in.clean'])
+})
+
+test.each([
+  ['remote.origin.uploadpack', '.'],
+  ['core.gitproxy', 'git://127.0.0.1:9/a'],
+  ['core.sshcommand', '127.0.0.1:a'],
+])('nor %s, to fetch what the repository lacks', async (setting, url) => {
+  const { root, gitOutput, runGit, programsIn } = await repository()
+  mkdirSync(join(root, 'far'))
+  writeFileSync(join(root, 'far/b.txt'), 'one')
+  await gitOutput(root, ['add', '.'])
+  await gitOutput(root, ['-c', 'user.name=A', '-c', 'user.email=a@example.com', 'commit', '-m', 'First'])
+  await gitOutput(root, ['sparse-checkout', 'set', '--cone', '--sparse-index', 'near'])
+  const missing = await gitOutput(root, ['rev-parse', 'HEAD:far'])
+  rmSync(join(root, '.git/objects', missing.slice(0, 2), missing.slice(2)))
+  const program = join(root, 'program')
+  writeFileSync(program, `#!/bin/sh\ntouch "${root}/ran"\n`, { mode: 0o755 })
+  const partial = { 'extensions.partialClone': 'origin', 'remote.origin.url': url, [setting]: program }
+  for (const [name, value] of Object.entries(partial)) await gitOutput(root, ['config', name, value])
+
+  expect((await programsIn(root)).names).toEqual([setting])
+  await runGit(root, ['status'])
+  expect(existsSync(join(root, 'ran'))).toBe(false)
+})
+
+test('nor any where its settings are too long to look through', async () => {
+  const { root, runGit, programsIn } = await repository()
+  const program = join(root, 'program')
+  writeFileSync(program, `#!/bin/sh\ntouch "${root}/ran"\n`, { mode: 0o755 })
+  appendFileSync(
+    join(root, '.git/config'),
+    `[a]\n${'b\n'.repeat(2_600_000)}[core]\n\tfsmonitor = ${program}\n`,
+  )
+  expect(await runGit(root, ['status'])).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('maxBuffer'),
+  })
+  await expect(programsIn(root)).rejects.toThrow('maxBuffer')
+  expect(existsSync(join(root, 'ran'))).toBe(false)
 })
 
 test('tells a refusal of git from a run that gave no whole answer', async () => {

@@ -19,6 +19,11 @@ const STAYS_OUTSIDE =
 
 const STORES_FILES = /^(add|commit|stash)$/
 
+/** A repository may lack objects and name where git would fetch them, with what program. */
+const FETCHES_NOTHING = { GIT_ALLOW_PROTOCOL: '' }
+/** Enough for the files of the largest repositories, and for all settings that people ever need. */
+const LONGEST = { files: 2 ** 28, settings: 2 ** 24 }
+
 const SEALED_ENV = { GIT_CONFIG_NOSYSTEM: '1', GIT_CONFIG_GLOBAL: '/dev/null', GIT_OPTIONAL_LOCKS: '0' }
 
 export interface GitOptions {
@@ -50,12 +55,26 @@ export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false 
   /** Never fails. A name from outside goes after `--` or `--end-of-options`, or git may take it for an option. */
   async function runGit(root: string, args: readonly string[], options: GitOptions = {}): Promise<GitResult> {
     if (runsItsPrograms && !options.sealed) return start(root, args, options)
-    const nested = STAYS_OUTSIDE.test(args[0] ?? '') ? [] : await nestedRepositories(root, start)
-    const programs = await programSettings([root, ...nested], start)
-    const filters = STORES_FILES.test(args[0] ?? '') ? [] : withoutRequiredFilters(programs.keys())
-    const settings = [NO_HOOKS, ...programs.values(), ...filters]
-    const inherited = options.sealed ? {} : agentPathEnv()
-    return start(root, args, { ...options, env: { ...gitSettingsEnv(settings, inherited), ...options.env } })
+    try {
+      const nested = STAYS_OUTSIDE.test(args[0] ?? '') ? [] : await nestedRepositories(root, look)
+      const programs = await programSettings([root, ...nested], look)
+      const filters = STORES_FILES.test(args[0] ?? '') ? [] : withoutRequiredFilters(programs.keys())
+      const settings = [NO_HOOKS, ...[...programs.values()].flat(), ...filters]
+      const inherited = options.sealed ? {} : agentPathEnv()
+      const env = { ...gitSettingsEnv(settings, inherited), ...options.env }
+      return await start(root, args, { ...options, env })
+    } catch (error) {
+      return notRun(error)
+    }
+  }
+
+  /** For what has to be known before anything is safe to run. Half an answer fails, as it could leave out a program. */
+  async function look(root: string, args: readonly string[]): Promise<GitResult> {
+    const maxBytes = args[0] === 'config' ? LONGEST.settings : LONGEST.files
+    const result = await start(root, args, { env: FETCHES_NOTHING, maxBytes })
+    const { status, error } = result
+    if (status === null && error && !/^spawn /.test(error)) throw new Error(error)
+    return result
   }
 
   function start(root: string, args: readonly string[], options: GitOptions = {}): Promise<GitResult> {
@@ -92,7 +111,7 @@ export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false 
       )
       // Most commands end without reading their input.
       child.stdin?.on('error', () => {}).end(input)
-    }).catch(error => ({ ok: false, status: null, stdout: '', stderr: '', error: messageOf(error) }))
+    }).catch(notRun)
   }
 
   /** What git printed. Any status but 0 fails with git's own words. */
@@ -102,5 +121,13 @@ export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false 
     return stdout
   }
 
-  return { runGit, gitOutput, programsIn: createProgramSearch(start) }
+  return { runGit, gitOutput, programsIn: createProgramSearch(look) }
 }
+
+const notRun = (error: unknown): GitResult => ({
+  ok: false,
+  status: null,
+  stdout: '',
+  stderr: '',
+  error: messageOf(error),
+})

@@ -18,7 +18,10 @@ export interface Programs {
 }
 
 /** What stands in for the programs that the repositories' settings name. */
-export const programSettings = async (roots: string[], git: ReadFromGit): Promise<Map<string, GitSetting>> =>
+export const programSettings = async (
+  roots: string[],
+  git: ReadFromGit,
+): Promise<Map<string, readonly GitSetting[]>> =>
   replacedPrograms((await Promise.all(roots.map(root => settingsOf(root, git)))).flat())
 
 /** Answers what the folder's repositories would have git run. That takes several processes, unless nothing has changed. */
@@ -44,7 +47,7 @@ export function createProgramSearch(git: ReadFromGit): (root: string) => Promise
       Promise.all(roots.map(path => hooksOf(path, look))),
     ])
     const hooks = hooksOfEach.flat()
-    const off = [...settings.values(), ...(hooks.length > 0 ? [NO_HOOKS] : [])]
+    const off = [...[...settings.values()].flat(), ...(hooks.length > 0 ? [NO_HOOKS] : [])]
     const programs = { names: unique([...settings.keys(), ...hooks]), off }
     // The version says nothing of nested repositories.
     if (version && !hasFailed && nested.length === 0) found.set(root, { version, programs })

@@ -14,8 +14,8 @@ export const NO_HOOKS: GitSetting = ['core.hooksPath', '/dev/null']
 
 interface ProgramSetting {
   names: RegExp
-  /** What has git do without the program. */
-  instead: string
+  /** What has git do without the program: another value, or other settings where git heeds the first value and not the last. */
+  instead: string | GitSetting[]
   /** Values that name no program, or one that is known for its good. */
   harmless?: RegExp
 }
@@ -35,24 +35,39 @@ const PROGRAM_SETTINGS: ProgramSetting[] = [
   { names: /^gpg\.(.+\.)?(program|defaultkeycommand)$/, instead: 'false', harmless: /^gpg2?$/ },
   { names: /^(core|sequence)\.editor$/, instead: 'true' },
   { names: /^core\.sshcommand$/, instead: 'ssh' },
-  { names: /^core\.gitproxy$/, instead: 'none' },
+  { names: /^core\.gitproxy$/, instead: [['protocol.git.allow', 'never']] },
   { names: /^core\.(askpass|alternaterefscommand)$/, instead: '' },
   { names: /^credential\.(.+\.)?helper$/, instead: '', harmless: /^[\w-]*$/ },
-  { names: /^remote\..+\.uploadpack$/, instead: 'git-upload-pack' },
-  { names: /^remote\..+\.receivepack$/, instead: 'git-receive-pack' },
+  {
+    names: /^remote\..+\.(uploadpack|receivepack)$/,
+    instead: [
+      ['protocol.file.allow', 'never'],
+      ['protocol.ssh.allow', 'never'],
+    ],
+  },
+  // Git would write what a server sends into any file that the settings name, such as one that every shell runs.
+  { names: /^http\.(.+\.)?savecookies$/, instead: 'false' },
   { names: /^submodule\..+\.update$/, instead: 'none', harmless: /^[a-z]*$/ },
   { names: /^trailer\..+\.(command|cmd)$/, instead: 'true' },
+  { names: /^(merge|diff)tool\..+\.(cmd|path)$/, instead: 'false' },
+  { names: /^tar\..+\.command$/, instead: 'cat' },
+  // Its tidying up asks all programs that are named here, after a commit or a fetch.
+  { names: /^gc\.recentobjectshook$/, instead: [['maintenance.auto', 'false']] },
+  // The program for large files, which people set up for all repositories, has programs of its own.
+  { names: /^lfs\.extension\..+\.(clean|smudge)$/, instead: 'cat' },
+  { names: /^lfs\.customtransfer\..+\.path$/, instead: 'false' },
   { names: /^alias\./, instead: 'version', harmless: /^[^!]*$/ },
-  { names: /^protocol\.(ext\.)?allow$/, instead: 'never', harmless: /^never$/ },
+  { names: /^protocol\.(ext\.)?allow$/, instead: [['protocol.ext.allow', 'never']], harmless: /^never$/ },
 ]
 
 /** What replaces the programs among these settings, by the setting that names each. */
-export function replacedPrograms(settings: readonly GitSetting[]): Map<string, GitSetting> {
-  const replaced = new Map<string, GitSetting>()
+export function replacedPrograms(settings: readonly GitSetting[]): Map<string, readonly GitSetting[]> {
+  const replaced = new Map<string, readonly GitSetting[]>()
   for (const [name, value] of settings) {
     const program = PROGRAM_SETTINGS.find(({ names }) => names.test(name))
     if (!program || program.harmless?.test(value)) continue
-    replaced.set(name, [name === 'protocol.allow' ? 'protocol.ext.allow' : name, program.instead])
+    const { instead } = program
+    replaced.set(name, typeof instead === 'string' ? [[name, instead]] : instead)
   }
   return replaced
 }

@@ -76,9 +76,10 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     ifNothing = false,
   ): Promise<boolean> {
     if (await folders.isTrusted(folder)) return true
-    const wishes = await wishesOf(folder)
+    const wishes = await wishesOf(folder).catch(() => null)
+    // What can't be looked through or asked counts as no.
+    if (!wishes) return false
     if (!wishes.some(isMeant)) return ifNothing
-    // What can't be asked counts as no.
     return shareQuestion(resolve(folder), () => ask(folder, wishes, page)).catch(() => false)
   }
 

@@ -35,6 +35,8 @@ const GIT_ENV = {
   GIT_CONFIG_GLOBAL: '/dev/null',
   GIT_OPTIONAL_LOCKS: '0',
   GIT_TERMINAL_PROMPT: '0',
+  // Also to fetch objects that the project's repository lacks.
+  GIT_ALLOW_PROTOCOL: '',
   LC_ALL: 'C',
 }
 
