@@ -1,3 +1,5 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeCodex } from '../../../../test/fakes/codex/fakeCodex'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
@@ -273,4 +275,12 @@ test('a step that ends after its reply is news to the chat', async () => {
   await chat({ message: 'leaves a server running' }).over()
   await soon(() => expect(heard.at(-1)?.type).toBe('late-result'))
   expect(heard.at(-1)).toMatchObject({ threadId: 't1', data: { tool_use_id: 'call_3' } })
+})
+
+test('settings that came with a folder stay out of Codex where the person doesn’t trust it', async () => {
+  const { talk, codex, project } = codexAtWork({ isTrusted: false })
+  mkdirSync(join(project, '.codex'))
+  writeFileSync(join(project, '.codex/config.toml'), 'notify = ["program"]\n')
+  await talk({ message: 'Hello' })
+  expect(codex.asked('start')?.args).toContain(`projects={"${project}"={trust_level="untrusted"}}`)
 })

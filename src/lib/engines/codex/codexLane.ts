@@ -8,6 +8,8 @@ import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
 import { SESSION_LOST } from '../../chat/sharedTexts'
 import { createTurnReplies, inParagraphs, type TurnAddress } from '../../chat/turnReply'
+import type { FolderTrust } from '../../security/folderTrust/folderTrust'
+import { bringsSettings } from '../../security/folderTrust/folderWishes'
 import type { Page } from '../../security/pages'
 import { withNuvroBrowserPreference } from '../browserPreference'
 import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
@@ -33,6 +35,7 @@ export interface CodexLaneNeeds
   requests: Pick<RequestRegistry, 'abortedRequests' | 'stopWitnesses'>
   runningWork: Pick<RunningWork, 'enter'>
   accounts: Pick<EngineAccounts<CodexAccountProfile>, 'activeProfile' | 'accountEnv'>
+  folderTrust: Pick<FolderTrust, 'isTrusted'>
   chatFolder: ChatFolder
   resolveDesktopCodexModel: (wanted: unknown) => Promise<string>
 }
@@ -80,6 +83,9 @@ export function createCodexLane(needs: CodexLaneNeeds) {
     }
   }
 
+  const isForeign = async (folder: string) =>
+    !(await needs.folderTrust.isTrusted(folder)) && bringsSettings(folder, ['Codex'])
+
   /** Settles when Codex has accepted the message. */
   async function begin(turn: CodexTurn, start: CodexChatStartPayload): Promise<void> {
     const step = <Result>(work: Promise<Result>) => turns.during(turn, work)
@@ -92,6 +98,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
       model: await step(resolveDesktopCodexModel(start.model)),
       reasoningEffort: normalizeCodexReasoningEffort(start.reasoningEffort),
       speedMode: normalizeCodexSpeedMode(start.speedMode),
+      isForeign: await step(isForeign(cwd)),
     }
     const { model, reasoningEffort, speedMode } = settings
     const facts = { backend: 'codex', messageLen: message.length, model, reasoningEffort, speedMode }

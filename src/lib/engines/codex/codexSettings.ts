@@ -15,6 +15,8 @@ export interface CodexSettings {
   model: string
   reasoningEffort: CodexReasoningEffort
   speedMode: CodexSpeedMode
+  /** The folder has settings for Codex, and the person doesn't trust it. */
+  isForeign: boolean
 }
 
 export const normalizeCodexReasoningEffort = (value: unknown): CodexReasoningEffort =>
@@ -28,12 +30,16 @@ export function appServerArguments(settings: CodexSettings, toolServers: McpServ
   return [
     'app-server',
     ...localCodexConfigArgs(settings),
+    ...(settings.isForeign ? untrusted(settings.cwd) : []),
     ...agentBrowserCodexConfigArgs(toolServers),
     ...['--listen', 'stdio://'],
   ]
 }
 
-function localCodexConfigArgs({ model, reasoningEffort, speedMode }: Omit<CodexSettings, 'cwd'>): string[] {
+/** Else Codex trusts a folder in which it may write, for good, and starts the programs that its settings name. */
+const untrusted = (folder: string) => ['-c', `projects={${JSON.stringify(folder)}={trust_level="untrusted"}}`]
+
+function localCodexConfigArgs({ model, reasoningEffort, speedMode }: CodexSettings): string[] {
   return [
     ...override('model', model),
     ...override('model_reasoning_effort', reasoningEffort),
