@@ -1,11 +1,12 @@
-import { join } from 'node:path'
+import { delimiter, isAbsolute, join } from 'node:path'
 
 /** The environment that every started engine, tool and script gets. */
 export type AgentPathEnv = () => NodeJS.ProcessEnv
 
 /**
  * A window's environment often has a PATH far shorter than the person's shell. The standard install folders are
- * appended, so that programs are found there too while the person's own choice still wins.
+ * appended, so that programs are found there too while the person's own choice still wins. A relative folder in it, such
+ * as `./bin`, is left out: in somebody else's project, that holds their programs.
  */
 export function createAgentPathEnv({ home, env }: { home: string; env: NodeJS.ProcessEnv }): AgentPathEnv {
   const installFolders = [
@@ -19,7 +20,7 @@ export function createAgentPathEnv({ home, env }: { home: string; env: NodeJS.Pr
     '/sbin',
   ]
   return () => {
-    const entries = [env.PATH, ...installFolders].filter(Boolean)
-    return { ...env, PATH: [...new Set(entries)].join(':') }
+    const own = (env.PATH ?? '').split(delimiter).filter(isAbsolute)
+    return { ...env, PATH: [...new Set([...own, ...installFolders])].join(delimiter) }
   }
 }

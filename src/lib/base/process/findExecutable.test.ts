@@ -6,9 +6,9 @@ import { createAgentPathEnv } from './agentPathEnv'
 import { createExecutableSearch } from './findExecutable'
 import { createRipgrepLookup } from './ripgrepBin'
 
-test("the person's own PATH wins over the install folders, which are searched as well", async () => {
+test("the person's own PATH wins over the install folders, and none of it lies in a project", async () => {
   const home = temporaryFolder()
-  const env = { PATH: '/usr/bin', LANG: 'C' }
+  const env = { PATH: './bin:/usr/bin:', LANG: 'C' }
   const agentPathEnv = createAgentPathEnv({ home, env })
   expect(agentPathEnv()).toEqual({
     LANG: 'C',
