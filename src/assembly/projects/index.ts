@@ -46,6 +46,7 @@ export function assembleProjects(areas: EarlyAreas): ProjectsArea {
     fileAccess,
     permissionMoment,
     trustFolder: folderTrust.trust,
+    forgetTrust: folderTrust.forgetTrust,
     setup,
     neighbours,
   })

@@ -31,6 +31,7 @@ function workbench(home = temporaryFolder()) {
   }
   const files = createFileQueue()
   const [trustFolder, forgetRefusal] = [vi.fn(async () => {}), vi.fn(async () => {})]
+  const forgetTrust = vi.fn(async () => {})
   const approved = createApprovedPaths({ userDataFolder })
   const projectList = createProjectList({ dataFolder, ...files, neighbours, whoIsIn: async () => '' })
   const projectPaths = createProjectPaths({ ...projectList, neighbours })
@@ -63,6 +64,7 @@ function workbench(home = temporaryFolder()) {
     projectPaths,
     approved,
     trustFolder,
+    forgetTrust,
     fileAccess,
     setup,
     permissionMoment: { readFilePermissionMomentState: async () => null },
@@ -102,7 +104,10 @@ function workbench(home = temporaryFolder()) {
     dialog.showOpenDialog.mockResolvedValueOnce({ canceled: false, filePaths: [folder] })
     return tarquen.addProject()
   }
-  return { home, tarquen, page, projects, approved, neighbours, dialog, openPath, pick, worldWindowBindings }
+  return {
+    ...{ home, tarquen, page, projects, approved, forgetTrust, neighbours, dialog, openPath, pick },
+    worldWindowBindings,
+  }
 }
 
 function folderIn(parent: string, name: string): string {
@@ -170,11 +175,12 @@ test.each([
   )
 })
 
-test('a folder that is added again is the project that it was, with its chats', async () => {
-  const { home, tarquen, pick } = workbench()
+test('a folder that is added again is the project that it was, with its chats, but is trusted anew', async () => {
+  const { home, tarquen, forgetTrust, pick } = workbench()
   const site = folderIn(home, 'site')
   const { id } = (await pick(site))!
   await tarquen.removeProject(id)
+  expect(forgetTrust).toHaveBeenCalledExactlyOnceWith(site)
   expect((await pick(folderIn(home, 'shop')))!.id).not.toBe(id)
   expect(await pick(site)).toMatchObject({ id, path: site })
 })

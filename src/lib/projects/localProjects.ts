@@ -2,6 +2,7 @@
 import type { Project } from '../../types'
 import type { ApprovedPaths } from '../security/approvedPaths'
 import type { FileAccess } from '../security/fileAccess/fileAccess'
+import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import type { FolderAccess } from './folderAccess'
 import type { ProjectsNeighbours } from './neighbours'
 import type { ProjectList } from './projectList'
@@ -15,6 +16,7 @@ export interface LocalProjectsNeeds extends RemovedProjectsNeeds {
   projectList: Pick<ProjectList, 'readProjectsAsync' | 'writeProjects'>
   approved: ApprovedPaths
   approveReadRoot: FileAccess['approveReadRoot']
+  forgetTrust: FolderTrust['forgetTrust']
   ensureBundledNuvroProjectSetup: ProjectSetup['ensureBundledNuvroProjectSetup']
   readFolderAccessStore: FolderAccess['readFolderAccessStore']
   neighbours: Pick<ProjectsNeighbours, 'feed' | 'runningWork'>
@@ -82,6 +84,8 @@ export function createLocalProjects(needs: LocalProjectsNeeds) {
       if (!project) return
       await removedProjects.note(project)
       for (const { end } of await neighbours.runningWork.of(project)) await end?.()
+      const folder = folderOf(project)
+      if (folder && project.kind !== 'cloud') await needs.forgetTrust(folder)
       let removed: Project[] = []
       const kept = await projectList.writeProjects(projects => {
         removed = projects.filter(project => project.id === id)

@@ -27,6 +27,7 @@ export interface ProjectsNeeds extends FilePermissionMomentNeeds {
   approved: ApprovedPaths
   fileAccess: Pick<FileAccess, 'approveReadRoot' | 'isSensitiveGenericFilePath'>
   trustFolder: FolderTrust['trust']
+  forgetTrust: FolderTrust['forgetTrust']
   setup: ProjectSetup
   neighbours: ProjectsNeighbours
 }

@@ -63,6 +63,10 @@ test('a folder that brings nothing along asks nothing; one question tells all th
   answers(TRUST)
   expect([await trust.mayRun(folder), questions().length]).toEqual([true, 3])
   expect(await later.trust.isTrusted(join(folder, '../sundial'))).toBe(true)
+
+  // It was no project for a while, and may be another folder now.
+  await trust.forgetTrust(folder)
+  expect([await trust.mayRun(folder), questions().length]).toEqual([true, 4])
 })
 
 test('what lies above a folder counts as well, since engines look there', async () => {

@@ -113,6 +113,8 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
       closed.delete(folder)
       return folders.forgetRefusal(folder)
     },
+    /** The folder is no project any more. Another one may lie in its place when the person adds it again. */
+    forgetTrust: folders.forgetTrust,
     noteHired: folders.noteHired,
 
     /** Call it before running something that the folder brought. `page` is the one that the question belongs to. */

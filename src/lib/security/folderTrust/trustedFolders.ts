@@ -73,6 +73,7 @@ export function createTrustedFolders({ home, queueFileOperation }: TrustedFolder
     trust: (folder: string) => change(folder, () => ({ trusted: true, refused: undefined })),
     refuse: (folder: string, wishes: string) => change(folder, () => ({ refused: wishes })),
     forgetRefusal: (folder: string) => change(folder, () => ({ refused: undefined })),
+    forgetTrust: (folder: string) => change(folder, () => ({ trusted: undefined })),
     noteHired: (folder: string, slugs: string[]) =>
       change(folder, ({ hired = [] }) => ({ hired: unique([...hired, ...slugs]) })),
   }
