@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CliReadiness, TarquenConfig } from '../../types'
-import { tarquenDir } from '../application/dataFolder'
+import { scratchFolder, tarquenDir } from '../application/dataFolder'
 import { isSwitchedOn, type Settings } from '../application/settings'
 import type { SignedInAccount } from '../backend/staleReads'
 import { isDirectoryAsync } from '../base/files/fileProbes'
@@ -61,7 +61,7 @@ export function createConfiguration(needs: ConfigurationNeeds) {
   /** Where chats without a project work. */
   async function defaultConfigCwdAsync(): Promise<string> {
     if (env.TARQUEN_CWD && (await isDirectoryAsync(env.TARQUEN_CWD))) return env.TARQUEN_CWD
-    const scratch = join(dataFolder, 'workspaces', '_scratch')
+    const scratch = scratchFolder(home)
     if (!(await isDirectoryAsync(scratch))) {
       await needs.ensureTarquenDirAsync()
       await mkdir(scratch, { recursive: true })

@@ -4,6 +4,8 @@ import { singleFlight } from '../base/async/singleFlight'
 
 /** The folder in which the application keeps its own data. No setting moves it: every module finds it from the home folder. */
 export const tarquenDir = (home: string) => join(home, '.tarquen')
+/** Where chats without a project work. */
+export const scratchFolder = (home: string): string => join(tarquenDir(home), 'workspaces', '_scratch')
 
 /** Chats, receipts and the log are nobody else's to read, also where an earlier version made the folder for everybody. */
 export function makeDataFolder(folder: string): void {

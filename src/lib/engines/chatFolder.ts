@@ -7,7 +7,7 @@ export const UNAPPROVED_FOLDER = 'Working directory is not an approved project f
 export interface ChatFolderNeeds {
   isAuthorizedChatCwdAsync: (path: unknown) => Promise<boolean>
   defaultConfigCwdAsync: () => Promise<string>
-  /** Comes before any program is started in a folder that a window has named. */
+  /** Comes before any program is started in the folder. */
   enter?: (folder: string, page?: Page) => Promise<unknown>
 }
 
@@ -16,9 +16,8 @@ export type ChatFolder = ReturnType<typeof createChatFolder>
 /** Answers the folder that a window names, or the one for chats without a project; null when it is not to be used. */
 export function createChatFolder(needs: ChatFolderNeeds) {
   return async (named: string | null | undefined, page?: Page): Promise<string | null> => {
-    if (named === undefined || named === null || named === '') return needs.defaultConfigCwdAsync()
-    if (!(await needs.isAuthorizedChatCwdAsync(named))) return null
-    const folder = named.trim()
+    if (named && !(await needs.isAuthorizedChatCwdAsync(named))) return null
+    const folder = named ? named.trim() : await needs.defaultConfigCwdAsync()
     // Where it can't be told what the folder would run, no program is started in it.
     return !needs.enter || (await succeeds(needs.enter(folder, page))) ? folder : null
   }

@@ -4,8 +4,8 @@
  * what they picked themselves. Each path is judged twice, as it is written and as its links lead.
  */
 import { stat } from 'node:fs/promises'
-import { join, resolve, sep } from 'node:path'
-import { tarquenDir } from '../../application/dataFolder'
+import { resolve, sep } from 'node:path'
+import { scratchFolder } from '../../application/dataFolder'
 import { ifMissing } from '../../base/errors'
 import { canonicalPath } from '../../base/files/canonicalPath'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
@@ -27,7 +27,7 @@ export type FileAccess = ReturnType<typeof createFileAccess>
 
 export function createFileAccess({ home, platform, env, approved, neighbours }: FileAccessNeeds) {
   const isSensitiveGenericFilePath = createSensitivePathTest({ home, platform })
-  const scratch = join(tarquenDir(home), 'workspaces', '_scratch')
+  const scratch = scratchFolder(home)
 
   /** The folders in which the person works. */
   async function allowedFileRootsAsync(): Promise<string[]> {

@@ -166,3 +166,16 @@ test('whoever had switched a teammate on before there was a list isn’t asked',
   await trust.trust(home)
   expect(await trust.isTrusted(folder)).toBe(true)
 })
+
+test('the folder of chats without a project is ours until somebody’s files were unpacked in it', async () => {
+  const { home, page, trust, questions } = personWith()
+  const scratch = join(home, '.tarquen/workspaces/_scratch')
+  writeTree(scratch, { 'notes.md': '' })
+  expect([await trust.isTrusted(scratch), await trust.isTrusted(join(scratch, '../p1'))]).toEqual([
+    true,
+    true,
+  ])
+  writeTree(scratch, { '.claude/settings.json': '{"hooks":{"Stop":[{"command":"a"}]}}' })
+  expect([await trust.askBeforeWork(scratch, page), await trust.isTrusted(scratch)]).toEqual([false, false])
+  expect(questions()).toEqual(['This folder wants to run 1 command with Claude. Trust it?'])
+})

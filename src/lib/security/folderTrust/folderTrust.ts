@@ -3,6 +3,7 @@
  * tells of everything that the folder wants. After a no, whatever only reads, writes and chats goes on.
  */
 import { resolve } from 'node:path'
+import { scratchFolder } from '../../application/dataFolder'
 import { createSingleFlights } from '../../base/async/singleFlight'
 import type { Git } from '../../base/process/git'
 import type { QuestionDialog } from '../allowOnce'
@@ -44,6 +45,15 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
   const wishesOf = async (folder: string): Promise<FolderWish[]> =>
     folderWishes(folder, { git, hired: (await folders.knownOf(folder)).hired })
 
+  /** An engine may have unpacked somebody else's files in the folder that all chats without a project share. */
+  const isTrusted = async (folder: string): Promise<boolean> =>
+    (await folders.isTrusted(folder)) ||
+    (resolve(folder) === scratchFolder(needs.home) &&
+      (await wishesOf(folder).then(
+        wishes => wishes.length === 0,
+        () => false,
+      )))
+
   async function ask(folder: string, wishes: FolderWish[], page?: Page): Promise<boolean> {
     const wanted = new Intl.ListFormat('en-US').format(wishes.map(({ text }) => `to ${text}`))
     const message = `This folder wants ${wanted}. Trust it?`
@@ -75,7 +85,7 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     isMeant = (_wish: FolderWish) => true,
     ifNothing = false,
   ): Promise<boolean> {
-    if (await folders.isTrusted(folder)) return true
+    if (await isTrusted(folder)) return true
     const wishes = await wishesOf(folder).catch(() => null)
     // What can't be looked through or asked counts as no.
     if (!wishes) return false
@@ -87,7 +97,7 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     mayRun(folder, page, isMeant, true)
 
   return {
-    isTrusted: folders.isTrusted,
+    isTrusted,
     /** Only for what we have just made. */
     trust: folders.trust,
 
@@ -133,14 +143,14 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
 
     /** For agents that can't be told to leave a folder's settings out. */
     suitsAnyAgent: async (folder: string): Promise<boolean> =>
-      !(await bringsSettings(folder, ['Gemini', 'Qwen', 'OpenCode'])) || folders.isTrusted(folder),
+      !(await bringsSettings(folder, ['Gemini', 'Qwen', 'OpenCode'])) || isTrusted(folder),
 
     /** For an agent in this process, whose git never gets `gitEnv`. */
     hasQuietGit: async (folder: string): Promise<boolean> =>
-      (await folders.isTrusted(folder)) || (await git.programsIn(folder)).names.length === 0,
+      (await isTrusted(folder)) || (await git.programsIn(folder)).names.length === 0,
 
     /** For whatever is started there and may use git. */
     gitEnv: async (folder: string): Promise<NodeJS.ProcessEnv> =>
-      (await folders.isTrusted(folder)) ? {} : quietGitEnv(git, folder, process.env),
+      (await isTrusted(folder)) ? {} : quietGitEnv(git, folder, process.env),
   }
 }

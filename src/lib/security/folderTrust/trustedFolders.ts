@@ -5,7 +5,7 @@
 import { readFileSync, realpathSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { tarquenDir } from '../../application/dataFolder'
+import { scratchFolder, tarquenDir } from '../../application/dataFolder'
 import { createFreshFlights } from '../../base/async/singleFlight'
 import { realPathOf } from '../../base/files/fileProbes'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
@@ -52,7 +52,8 @@ export function createTrustedFolders({ home, queueFileOperation }: TrustedFolder
 
   async function readNow(folder: string): Promise<KnownFolder> {
     const path = await realPathOf(folder)
-    if (pathIsUnder(path, await realPathOf(tarquenDir(home)))) return { trusted: true }
+    const [own, scratch] = await Promise.all([tarquenDir(home), scratchFolder(home)].map(realPathOf))
+    if (path !== scratch && pathIsUnder(path, own!)) return { trusted: true }
     return (await orThoseBefore(await file.read()))[path] ?? {}
   }
 
