@@ -3,6 +3,8 @@
  * list. Hooks and programs that the repository's own settings name don't run, unless the caller says that they may.
  */
 import { execFile } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { messageOf } from '../errors'
 import type { AgentPathEnv } from './agentPathEnv'
 import { IN_ENGLISH } from './inEnglish'
@@ -49,6 +51,10 @@ export interface GitResult {
 }
 
 export type Git = ReturnType<typeof createGit>
+
+/** Without asking git, which may be what has failed. */
+export const liesInRepository = (folder: string): boolean =>
+  existsSync(join(folder, '.git')) || (dirname(folder) !== folder && liesInRepository(dirname(folder)))
 
 /** `runsItsPrograms` is for folders that the person trusts. */
 export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false } = {}) {

@@ -17,7 +17,7 @@ import {
   writeSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startFakeBackend } from '../../../../test/fakes/backend/server'
 import { signInOf } from '../../../../test/fakes/backend/tokens'
 import { binding, localNeeds, personalApi } from '../../../../test/support/cloudFolders/localNeeds'
@@ -123,6 +123,22 @@ test('secrets, tool folders and what git ignores travel in neither direction', a
   writeTree(there, { ...theirs, ':(odd': '' })
   expect(await sync()).toMatchObject({ ok: true, sent: 3, received: 1, keptOnThisMac: ['.env'] })
   expect(readTree(there)).toEqual({ ...shared, ...theirs, ':(odd': '' })
+})
+
+test('nothing leaves a repository while git can’t tell what it ignores', async () => {
+  const { home, here, there, sync } = await folders()
+  writeTree(here, { '.gitignore': 'prices.txt\n', 'prices.txt': 'Not for the team', 'a.txt': '' })
+  execFileSync('git', ['init', '-q'], { cwd: here })
+  // As on a Mac whose developer tools wait for an update.
+  writeTree(join(home, 'bin'), { git: '#!/bin/sh\necho "Agree to the license first." >&2\nexit 69' })
+  chmodSync(join(home, 'bin/git'), 0o755)
+  vi.stubEnv('PATH', `${join(home, 'bin')}:${process.env.PATH}`)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(await sync()).toMatchObject({ ok: false, error: expect.stringContaining('license') })
+  expect(readTree(there)).toEqual({})
+
+  vi.unstubAllEnvs()
+  expect(await sync()).toMatchObject({ ok: true, sent: 2 })
 })
 
 test.each(sides)(

@@ -1,11 +1,10 @@
 /** Keeps a runs folder small. A receipt stays while it is recent, among the newest of its kind, or tracked by git. */
-import { existsSync } from 'node:fs'
 import { realpath } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { basename, join } from 'node:path'
 import { succeeds } from '../../base/async/outcomes'
 import { DAY_MS, isRecent } from '../../base/durations'
 import { type Fields, numberOf } from '../../base/json/fields'
-import type { Git } from '../../base/process/git'
+import { type Git, liesInRepository } from '../../base/process/git'
 import { readJsonFields, unlink, writeJsonAtomic } from '../../projects/ownFiles'
 import { RUNS_FOLDER } from '../../projects/runsFolder'
 import { listRunFiles } from './receipts'
@@ -89,6 +88,3 @@ async function trackedNames(root: string, { runGit }: Git): Promise<Set<string> 
   if (ok) return new Set(stdout.split('\0').flatMap(path => basename(path) || []))
   return liesInRepository(await realpath(root).catch(() => root)) ? null : new Set()
 }
-
-const liesInRepository = (folder: string): boolean =>
-  existsSync(join(folder, '.git')) || (dirname(folder) !== folder && liesInRepository(dirname(folder)))
