@@ -38,7 +38,6 @@ export function createPublishDoc(needs: PublishNeeds) {
 
   async function publish(request: PublishDocRequest, path: string): Promise<PublishDocAnswer> {
     const { html, suggestedName, sourceMd } = request
-    const requireAuth = Boolean(request.requireAuth)
     checkRenderedHtml(html)
     const config = await getConfigPayloadAsync({ includeCli: false })
     const { backendUrl, authToken: token } = config
@@ -66,6 +65,7 @@ export function createPublishDoc(needs: PublishNeeds) {
     const isSuccessor = await isOfAnother(record, path, named)
     const known = isSuccessor ? {} : pageOf(record, owner)
     const page = textOf(known.shareToken) ? known : { ...(await pageNamed(named, path, owner)), owner }
+    const requireAuth = Boolean(request.requireAuth ?? page.requireAuth)
     const remember = (own: Fields) =>
       links.change(path, record => withPageOf(isSuccessor ? {} : record, owner, own))
     const ask: AskPage = (route, options) =>

@@ -43,7 +43,7 @@ export function PublishControls({ publication, message, onOpenLink }: PublishCon
       <label>
         <input
           type="checkbox"
-          checked={requireAuth}
+          checked={requireAuth ?? false}
           onChange={({ target }) => publication.setRequireAuth(target.checked)}
         />
         Viewers must sign in

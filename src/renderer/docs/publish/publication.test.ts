@@ -1,3 +1,4 @@
+import { renameSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { documentsAtWork } from '../../../../test/support/documentsAtWork'
 import { publishingAtWork } from '../../../../test/support/publishingAtWork'
@@ -62,6 +63,35 @@ test('a window shows a page to the person who has published it', async () => {
   await publication.replace()
   expect(signIn('ben').state.getState().published).toBeUndefined()
   expect(signIn('ann').state.getState().published).toBeDefined()
+})
+
+test('a page stays for signed-in people only where its document was renamed outside of the editor', async () => {
+  const disk = documentsAtWork({ 'a.md': 'Prices' })
+  const { tarquen: web, backend } = await publishingAtWork()
+  function open(name: string) {
+    const path = disk.at(name)
+    const session = createDocumentSession({
+      bridge: disk.tarquen,
+      path,
+      text: disk.read(name),
+      onRenamed() {},
+    })
+    const render = async () => ({ html: '<p>' })
+    return { session, ...createPublication({ bridge: web, session, render, owner: 'ann' }) }
+  }
+  const before = open('a.md')
+  await before.setRequireAuth(true)
+  await before.publish()
+  await before.session.flush()
+  renameSync(disk.at('a.md'), disk.at('b.md'))
+  const { publish, setRequireAuth, state } = open('b.md')
+  await publish()
+  expect(state.getState()).toMatchObject({ requireAuth: true, published: { requireAuth: true } })
+  await setRequireAuth(false)
+  await publish()
+  const posts = backend.requests.filter(({ route }) => route === 'POST /api/apps/deck-share')
+  expect(posts.map(({ body }) => body.require_auth)).toEqual([true, true, false])
+  expect(new Set(posts.slice(1).map(({ body }) => body.share_token)).size).toBe(1)
 })
 
 test('typing while the web copy loads stops the pull', async () => {

@@ -21,7 +21,8 @@ export interface PublicationNeeds {
 
 export interface PublicationState {
   published?: PublishedEntry
-  requireAuth: boolean
+  /** Undefined until the person has chosen: a page that this window doesn't know, as after a move, then stays as it is. */
+  requireAuth?: boolean
   /** One thing at a time. */
   working?: 'publish' | 'update' | 'pull' | 'stats'
   copied?: boolean
@@ -37,7 +38,7 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
   const path = () => session.state.getState().path
   const stored = () => {
     const published = readPublishedEntry(path(), owner)
-    return { published, requireAuth: published?.requireAuth ?? false }
+    return { published, requireAuth: published?.requireAuth }
   }
   const state = createStore<PublicationState>(stored)
   let isShown = false
