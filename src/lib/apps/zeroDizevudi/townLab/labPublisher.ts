@@ -1,4 +1,7 @@
-/** Sends the lab's picture to the town, at most twice a minute. Nothing waits for it, and failures are ignored. */
+/**
+ * Sends the lab's picture to the town, at most twice a minute, or at once if it is no longer for everybody. Nothing waits
+ * for it, and failures are ignored.
+ */
 
 export const LAB_SLUG = /^[a-z0-9][a-z0-9-]{0,62}$/
 
@@ -15,12 +18,19 @@ export interface LabPublisherNeeds {
  * True if the picture was sent at once; false if it was postponed or refused. `isWanted` is asked when it is sent: until
  * then, the person may have switched the lab off, or somebody else may have signed in.
  */
-export type PublishLab = (slug: string, view: object, isWanted: () => Promise<boolean>) => boolean
+export type PublishLab = (
+  slug: string,
+  view: { public?: boolean },
+  isWanted: () => Promise<boolean>,
+) => boolean
 
 export function createLabPublisher({ getToken, backendUrl, request = fetch }: LabPublisherNeeds): PublishLab {
   let lastPushAt = -Infinity
   /** The latest postponed picture. */
   let held: (() => Promise<void>) | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+  /** Whether everybody may see the latest picture. */
+  let isPublic = false
 
   async function push(...[slug, view, isWanted]: Parameters<PublishLab>): Promise<void> {
     lastPushAt = performance.now()
@@ -41,17 +51,26 @@ export function createLabPublisher({ getToken, backendUrl, request = fetch }: La
 
   function pushHeld(): void {
     void held?.()
+    forgetHeld()
+  }
+
+  function forgetHeld(): void {
+    clearTimeout(timer)
     held = undefined
   }
 
   return (slug, view, isWanted) => {
     if (!LAB_SLUG.test(slug)) return false
-    const waitMs = lastPushAt + LAB_PUSH_MS - performance.now()
+    // The person has been told that nobody else sees it, and may quit now.
+    const isClosed = isPublic && !view.public
+    isPublic = view.public === true
+    if (isClosed) forgetHeld()
+    const waitMs = isClosed ? 0 : lastPushAt + LAB_PUSH_MS - performance.now()
     if (waitMs <= 0 && !held) {
       void push(slug, view, isWanted)
       return true
     }
-    if (!held) setTimeout(pushHeld, waitMs).unref()
+    if (!held) timer = setTimeout(pushHeld, waitMs).unref()
     held = () => push(slug, view, isWanted)
     return false
   }

@@ -75,3 +75,17 @@ test('a picture goes out every 30 seconds at most, the latest one, while it is w
   await vi.advanceTimersByTimeAsync(60_000)
   expect(request).toHaveBeenCalledTimes(2)
 })
+
+test('a lab that is no longer for everybody is closed at once', async () => {
+  const request = vi.fn(async (_url: string, _init: RequestInit) => new Response())
+  const publishLab = createLabPublisher({
+    getToken: async () => 't1',
+    backendUrl: 'http://127.0.0.1',
+    request,
+  })
+  const publish = (view: { public: boolean }) => publishLab('acme', view, async () => true)
+  const sent = [true, true, false, false].map(isPublic => publish({ public: isPublic }))
+  expect(sent).toEqual([true, false, true, false])
+  await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(2))
+  expect(request.mock.lastCall![1].body).toBe('{"slug":"acme","view":{"public":false}}')
+})
