@@ -5,7 +5,12 @@
 import type { Project } from '../../../types'
 import type { MainConfig } from '../../account/configuration'
 import { createSingleFlights } from '../../base/async/singleFlight'
-import type { GoogleContext, GoogleSessionCapture, GoogleSessionGuard } from './sessionGuard'
+import {
+  ACCOUNT_CHANGED,
+  type GoogleContext,
+  type GoogleSessionCapture,
+  type GoogleSessionGuard,
+} from './sessionGuard'
 
 const CHANGED_MEANWHILE = 'The signed-in account changed while verifying this project.'
 
@@ -22,6 +27,8 @@ export interface GoogleProjectContextNeeds {
   guard: Pick<GoogleSessionGuard, 'capture' | 'verify'>
   readProjectsAsync: () => Promise<Project[]>
   loadAccount: () => Promise<Account>
+  /** Whether the windows still show somebody else than this owner: what is sent from there is that person's. */
+  showsAnother: (owner: string) => boolean
   /** Never from a cache. */
   fetchMemberships: (account: Account) => Promise<Binding[]>
 }
@@ -78,7 +85,9 @@ export function createGoogleProjectContext(needs: GoogleProjectContextNeeds) {
     async capture(windowId: number, requestedProjectId?: unknown): Promise<GoogleContext> {
       const projectId = requestedProjectId ?? projectOfWindow.get(windowId)
       if (projectId === undefined) return { ok: false, error: 'Choose a project before using Google.' }
-      return contextOf(String(projectId))
+      const context = await contextOf(String(projectId))
+      const isStale = context.ok && needs.showsAnother(context.session?.owner ?? '')
+      return isStale ? { ok: false, error: ACCOUNT_CHANGED } : context
     },
 
     bind(windowId: number, projectId: string): Promise<GoogleContext> {
