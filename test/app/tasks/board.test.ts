@@ -100,3 +100,25 @@ test('an idea becomes a task, is done, reviewed and accepted, and the project br
     })
   await expect.poll(attached, { timeout: 30_000 }).toEqual([join(root, 'nuvro/wiki/index.md')])
 })
+
+test('an idea that still waits for the one before it is back in the field after a reload', async () => {
+  const { root } = gitProject({ 'nuvro/wiki/index.md': '# The garden\n' })
+  const tool = fakeNuvro()
+  tool.fail({ 'task new': 'hangs' })
+  const { page } = await startApplication({ env: { ...tool.env, TARQUEN_FAKE_PICK_DIRECTORY: root } })
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
+  const field = page.getByRole('textbox', { name: 'Capture' })
+  await showAllSurfaces(page)
+  await press('Add a folder')
+  await press('Tasks')
+  await field.fill('Sow beans')
+  await field.press('Enter')
+  await field.fill('Weed the beds')
+  await field.press('Enter')
+  const hanging = () => tool.calls().find(({ args }) => args[1] === 'new')?.pid
+  await expect.poll(hanging).toBeDefined()
+  await page.reload()
+  await expect.poll(() => field.inputValue()).toBe('Weed the beds')
+  // What the tool has begun to change may outlive the application.
+  process.kill(hanging()!, 'SIGKILL')
+})

@@ -27,12 +27,17 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
   const projects = listed?.filter(({ path }) => path) ?? []
   const project = projects.find(({ id }) => id === (chosenId || activeId)) ?? projects[0]
 
-  /** Clears the field for the next idea at once, and puts back one that couldn't be saved. */
+  /**
+   * Clears the field for the next idea at once, and puts back one that couldn't be saved, or still waited for its turn
+   * when the window closed.
+   */
   function add(): void {
     if (!project || !text.trim()) return
     setText('')
-    const onFailed = () => setText(`${text} ${keptTexts.read(KEPT_AS)}`.trim())
-    void board.createTaskFromCapture({ project, text, tag, onFailed })
+    const putBack = () => setText(`${text} ${keptTexts.read(KEPT_AS)}`.trim())
+    window.addEventListener('pagehide', putBack)
+    const onBegun = () => window.removeEventListener('pagehide', putBack)
+    void board.createTaskFromCapture({ project, text, tag, onBegun, onFailed: putBack })
   }
   function onKeyDown({ key, shiftKey, nativeEvent }: KeyboardEvent): void {
     if (key === 'Enter' && !shiftKey && !nativeEvent.isComposing) add()

@@ -112,7 +112,11 @@ export function createTaskBoard({ bridge, projects, policy, onProjectChanged, no
   }
 
   /** One after the other: a list is typed faster than it is saved. */
-  const createTaskFromCapture = (capture: Capture) => createInTurn('', () => createTask(capture))
+  const createTaskFromCapture = (capture: Capture) =>
+    createInTurn('', () => {
+      capture.onBegun()
+      return createTask(capture)
+    })
 
   async function createTask({ project, text, tag: typedTag, onFailed }: Capture): Promise<void> {
     const { title, note } = splitCapture(text)
@@ -176,6 +180,8 @@ interface Capture {
   project: TaskBoardRow['project'] | undefined
   text: string
   tag: string
+  /** Until then, only this window knows of the idea. */
+  onBegun: () => void
   onFailed: () => void
 }
 
