@@ -1,4 +1,4 @@
-import { copyFileSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -89,6 +89,14 @@ test.each([
     expect(sentTokens()).toEqual([undefined, undefined, shareToken, undefined])
   },
 )
+
+test('a published document is known by its file alone, as a restart can number the disks anew', async () => {
+  const { sourcePath, publish, storedLinks } = await start()
+  writeFileSync(sourcePath, 'Plan')
+  await publish()
+  const { ino, birthtimeNs } = statSync(sourcePath, { bigint: true })
+  expect(storedLinks()[sourcePath].file).toBe(`${ino}-${birthtimeNs}`)
+})
 
 test('a new document at the path of a published one, which was filed away, gets a page of its own', async () => {
   const { folder, sourcePath, publish, sentTokens } = await start()

@@ -133,11 +133,12 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
 
     /**
      * Names the file at a path, or the last one that was seen there. A file keeps its name when it is moved, and when it is
-     * saved here.
+     * saved here. The disk's number is left out: a restart of the computer can change it.
      */
     async fileAt(path: string): Promise<string | undefined> {
       const found = await stat(path, { bigint: true }).catch(() => undefined)
-      return found ? historyNameOf(found) : paths.lastAt(resolve(path))
+      const name = found ? historyNameOf(found) : await paths.lastAt(resolve(path))
+      return name?.slice(name.indexOf('-') + 1)
     },
 
     /** The person has renamed a document here, or deleted it. */
