@@ -68,12 +68,19 @@ test('a turn streams thoughts, tools and words, and the next one finds the same 
       .join(' '),
   ).toBe('browser_mcp_setup spawn initialize session_new set_mode set_model first_activity first_text prompt')
 
-  const again = await talk('reads a file', { model: 'gemini-4-neon-low' })
+  const resume = init!.session_id as string
+  const again = await talk('reads a file', { model: 'gemini-4-neon-low', resume })
   expect(again.slice(0, 2)).toMatchObject([
     { processReused: true },
     said('Unsupported ACP request: fs/read_text_file'),
   ])
   expect(calls('initialize')).toMatchObject([{ args: ['acp'], params: { clientInfo: { version: '1.2.3' } } }])
+})
+
+test('a desk that begins a new conversation doesn’t go on in the session before', async () => {
+  const { talk } = agents()
+  const [[first], [second]] = [await talk('hello'), await talk('hello')]
+  expect(second!.session_id).not.toBe(first!.session_id)
 })
 
 test('a permission is cancelled in a row of its own, and a question without one', async () => {
@@ -116,7 +123,10 @@ test.each([
   const { talk, logged } = agents({}, quirk)
   expect((await talk('hello', { resume: 'gone' })).at(-1)).toBe('end')
   expect(await talk('and then?', { resume: 'gone', needsSession: true })).toEqual([{ error: SESSION_LOST }])
-  expect(logged('acp_resume_lost')).toMatchObject([{ reason, count: 1, afterIdleStop: false }])
+  expect(logged('acp_resume_lost')).toMatchObject([
+    { reason, count: 1, afterIdleStop: false },
+    { reason, count: 2 },
+  ])
 })
 
 test(
@@ -185,9 +195,11 @@ test.each<[string, Partial<AcpChatStartPayload>, object, string]>([
 
 test('a question about the progress leaves alone what Claude has running', async () => {
   const { talk, calls } = agents()
-  const ask = (message: string) => talk(message, { engineId: 'claude-acp', userMessage: message })
-  const server = pidIn(await ask('leaves a server'))
-  await ask('How’s your progress?')
+  const ask = (message: string, resume?: string) =>
+    talk(message, { engineId: 'claude-acp', userMessage: message, resume })
+  const events = await ask('leaves a server')
+  const server = pidIn(events)
+  await ask('How’s your progress?', events[0]!.session_id as string)
   expect(isPidAlive(server)).toBe(true)
   expect(calls('initialize')).toHaveLength(1)
 })

@@ -199,6 +199,7 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     const words = isNews ? withNuvroBrowserPreference(message) : message
     const text = cloud ? neighbours.cloudComputer.withCloudNote(words) : words
     turn.wasPrompted = true
+    session.hasHeard = true
     const { stopReason, usage } = await measure('prompt', () =>
       agent.prompt({ sessionId: session.id, text, timeoutMs, idle: true, tell }),
     ).finally(() => clearTimeout(slowNotice))
@@ -214,13 +215,15 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     else pool.rest(helper)
   }
 
+  /** A desk begins new conversations under the same id: the helper of the one before knows too much. */
   function reusableHelper(settings: TurnSettings) {
     const key = acpProcessKey(settings)
+    const goesOn = ({ id, hasHeard }: HelperSession) => !hasHeard || id === settings.resume
     return pool
       .all()
       .find(
         (helper): helper is Required<Helper> =>
-          helper.key === key && helper.cwd === settings.cwd && !!helper.session,
+          helper.key === key && helper.cwd === settings.cwd && !!helper.session && goesOn(helper.session),
       )
   }
 

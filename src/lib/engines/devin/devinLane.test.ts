@@ -22,25 +22,30 @@ function devin(env = {}, { browser = noAcpNeighbours.browser, isTrusted = true }
 test('a chat keeps its Devin, which is granted what it asks, until the model changes', PATIENT, async () => {
   const { talk, calls } = devin()
   const [init, answer] = await talk('asks', { model: 'swe-2' })
+  const resume = init!.session_id
   expect(answer).toMatchObject({ content: 'Answered: allow_always' })
-  expect((await talk('asks in vain')).slice(0, 3)).toMatchObject([
+  expect((await talk('asks in vain', { resume })).slice(0, 3)).toMatchObject([
     { model: 'swe-2' },
     { blocks: [{ tool: 'Permission' }] },
     { results: [{ content: expect.stringMatching(/^Local Devin permission request cancelled/) }] },
   ])
-  const resumed = await talk('hello', { model: 'swe-3', resume: init!.session_id })
-  expect(resumed.slice(0, 2)).toMatchObject([
-    { session_id: init!.session_id },
-    { content: 'You said: hello' },
-  ])
+  const resumed = await talk('hello', { model: 'swe-3', resume })
+  expect(resumed.slice(0, 2)).toMatchObject([{ session_id: resume }, { content: 'You said: hello' }])
   const onlyWhatIsNew = { resume: 'gone', needsSession: true }
   expect(await talk('And then?', onlyWhatIsNew)).toEqual([{ error: SESSION_LOST }])
   expect(calls('initialize').map(({ args }) => args.join(' '))).toEqual([
     '--model swe-2 acp',
     '--model swe-3 acp',
+    'acp',
   ])
   expect(calls('session/set_mode').map(({ params }) => params.modeId)).toEqual(['bypass', 'bypass', 'bypass'])
   await expect.poll(() => isPidAlive(calls()[0]!.pid), PATIENT).toBe(false)
+})
+
+test('a desk that begins a new conversation doesn’t go on in the session before', async () => {
+  const { talk } = devin()
+  const [[first], [second]] = [await talk('hello'), await talk('hello')]
+  expect(second!.session_id).not.toBe(first!.session_id)
 })
 
 test('a stop before the process starts none, and a stop after it ends it', PATIENT, async () => {

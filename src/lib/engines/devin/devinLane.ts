@@ -58,6 +58,8 @@ interface DevinChat {
   reply?: TurnReply
   agent?: AcpAgent
   sessionId?: string
+  /** Something was said in that session. */
+  hasHeard?: boolean
   hasBrowserTools?: boolean
 }
 
@@ -90,7 +92,7 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     })
     if (chats.get(threadId)?.reply) return reply.fail('devin is already running a turn', { busy: true })
 
-    const devin = chatFor({ threadId, cwd, isTrusted, model: trimmedTextOf(start.model) })
+    const devin = chatFor({ threadId, cwd, isTrusted, model: trimmedTextOf(start.model) }, resume)
     devin.reply = reply
     try {
       await converse(devin, reply, message, start)
@@ -105,11 +107,13 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     }
   }
 
-  function chatFor(fresh: DevinChat): DevinChat {
+  function chatFor(fresh: DevinChat, resume?: string | null): DevinChat {
     const { threadId, cwd, isTrusted, model } = fresh
     const known = chats.get(threadId)
     const suits = known?.cwd === cwd && known.isTrusted === isTrusted && (!model || model === known.model)
-    if (suits && !known.agent?.isClosed()) return known
+    // A desk begins new conversations under the same id.
+    const goesOn = !known?.hasHeard || known.sessionId === resume
+    if (suits && goesOn && !known.agent?.isClosed()) return known
     if (known) stopDevin(known)
     chats.set(threadId, fresh)
     return fresh
@@ -133,6 +137,7 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     const isNews = devin.hasBrowserTools && sessionId !== resume
     const text = isNews ? withNuvroBrowserPreference(message) : message
     const prompt = { sessionId, text, timeoutMs: DEVIN_TURN_TIMEOUT_MS, tell: reply.tell }
+    devin.hasHeard = true
     const { stopReason, usage } = await agent.prompt(prompt)
     const cutShort = cutShortLine(DEVIN, stopReason)
     if (cutShort) return reply.fail(cutShort, { stopReason, usage })

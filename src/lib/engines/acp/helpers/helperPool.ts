@@ -39,6 +39,8 @@ export interface Helper {
 export interface HelperSession extends ConfirmedModel {
   id: string
   hasBrowserTools: boolean
+  /** Something was said in it. */
+  hasHeard?: boolean
 }
 
 interface Watch {
