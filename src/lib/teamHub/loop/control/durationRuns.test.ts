@@ -171,6 +171,17 @@ test('a run that a quit has ended comes back for the rest of its time, and then 
   ])
 })
 
+test('a loop that a spoken order has stopped stays off until the next start', async () => {
+  const { leaveOn, restart, record, projectPath } = atWork()
+  await leaveOn({ mode: 'infinity' })
+  const { stopTeamHubDurationRun, watchTarquenLoop } = await restart()
+  expect(await stopTeamHubDurationRun(projectPath, 'voice')).toMatchObject({ stopped: true })
+  await watchTarquenLoop()
+  expect(record()).toMatchObject({ running: false })
+  await restart()
+  expect(record()).toMatchObject({ running: true })
+})
+
 test('a loop that comes back still names who has left it on', async () => {
   const { start, restart, giveScript, projectPath, state, durationRuns, record, whoIsIn } = atWork()
   await start(ENDLESS)

@@ -58,6 +58,8 @@ const START = 'team-hub-loop-duration-start'
 export function createDurationRuns(needs: DurationRunsNeeds) {
   const { files, loopState, isSelfTest } = needs
   const runs = new Map<string, Run>()
+  /** Loops that are left on, and yet were stopped: they come back only with the next start of the application. */
+  const offUntilRestart = new Set<string>()
   const queue = createKeyedQueue()
   let isQuitting = false
 
@@ -132,6 +134,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
 
   async function start(root: string, request: LoopRequest, source?: string) {
     if (await isBusy(root)) return refuse('A timed orchestration loop is already running.')
+    if (!source) offUntilRestart.delete(teamHubDurationRunKey(root))
     const plan = planTeamHubDuration(request)
     const how = { mode: modeOf(request), ...plan }
     if (isSelfTest) return { ...how, ...(await startForSelfTest(root, request, plan, source)) }
@@ -174,7 +177,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
 
   /** Confirmed by the person at the start, for a bounded run only until its time is up. */
   async function resume(root: string) {
-    const flag = await leftOn(root)
+    const flag = !offUntilRestart.has(teamHubDurationRunKey(root)) && (await leftOn(root))
     if (!flag || (await isBusy(root))) return
     const rest = restOf(flag)
     if (!rest) return clearFlag(root, 'duration-complete')
@@ -204,7 +207,8 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     if (run) stopRun(run)
     await endMemberOperateBatch(root)
     if (runningBefore && !isSelfTest && record?.pid !== run?.child.pid) sendSignal(record!.pid!, 'SIGTERM')
-    if (!source) await clearFlag(root, 'stopped-by-user')
+    if (source) offUntilRestart.add(teamHubDurationRunKey(root))
+    else await clearFlag(root, 'stopped-by-user')
     if (!source && (await leftOn(root)))
       return refuse('The loop has stopped, but that could not be saved, so it will start again.')
     if (!record) return { ok: true, found: false, stopped: Boolean(run) }
