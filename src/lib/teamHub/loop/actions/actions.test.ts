@@ -118,6 +118,13 @@ test('a mission runs only within what its owner may spend, and counts there', as
   expect(commands()).toHaveLength(1)
 })
 
+test('a mission of a teammate who was put to sleep waits until they are woken', async () => {
+  const { act, giveState, commands } = atWork()
+  giveState('member-loops/ava.stop.json', {})
+  expect(await act({ ...tick, missionId: 'm1' })).toMatchObject({ skipReason: 'owner_asleep' })
+  expect(commands()).toEqual([])
+})
+
 test('a next goal becomes a claimed task that carries the proof', async () => {
   const { act, tasks } = atWork()
   const [action] = commanderSupervisorNextGoalActions(

@@ -1,6 +1,8 @@
 /** Carries out one action of a pass. Every failure is thrown. */
 import type { Fields } from '../../../base/json/fields'
 import { countedStart } from '../../../memberRuns/spend/countedStart'
+import { stoppedAt } from '../../../members/loops/stopRequest'
+import { asleepText } from '../../../members/runChat/runText'
 import { missionFailure } from '../../../tasks/missions/missionFailure'
 import { tickOwner } from '../runner/tickOwner'
 import type { LoopAction, NextGoalAction, SidecarAction } from '../runner/types'
@@ -77,6 +79,9 @@ async function executeMissionTick(
   nuvro: NuvroCalls,
   { projectPath, deadline }: ActionPlace,
 ) {
+  // Whoever was put to sleep begins nothing until the person wakes them.
+  if (owner && stoppedAt(projectPath, owner) !== undefined)
+    throw actionFailure(asleepText(owner), { code: 'owner_asleep' })
   // A mission always gets time to settle, even at the end of a pass.
   const timeoutMs = Math.min(Math.max(deadline - Date.now(), 20_000), 75_000)
   const wall = String(Math.min(Math.floor(timeoutMs / 1000), 60))

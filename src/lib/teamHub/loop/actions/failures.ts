@@ -15,12 +15,13 @@ interface FailureFacts {
 export const actionFailure = (message: string, facts: FailureFacts): Error =>
   Object.assign(new Error(message), facts)
 
-type SkipReason = 'needs_native_goal_start' | 'owner_not_member' | 'spend_limit'
+type SkipReason = 'needs_native_goal_start' | 'owner_not_member' | 'owner_asleep' | 'spend_limit'
 
 const SKIP_REASONS = new Map<unknown, SkipReason>([
   ['native_goal_not_started', 'needs_native_goal_start'],
   ['requires_native_goal_start', 'needs_native_goal_start'],
   ['owner_not_member', 'owner_not_member'],
+  ['owner_asleep', 'owner_asleep'],
   ['budget_exceeded', 'spend_limit'],
 ])
 
