@@ -121,6 +121,19 @@ test.each([
   })
 })
 
+test.each([
+  ['holds nothing that runs on a subscription', {}, { hold: false }],
+  [
+    'holds the next one under a typed limit, and is named',
+    { dailyCapUsd: 5 },
+    { reason: expect.stringMatching(/^A run that is under way may use the rest/), until: null },
+  ],
+])('a run that may use all that is left %s', async (_, row, next) => {
+  const { reserve } = setUp(row)
+  await reserve('under way', false, NOON, 6)
+  expect(await reserve('next', true)).toMatchObject(next)
+})
+
 test('a killed run leaves the day what it can not have used', async () => {
   const killed = { amount: 5e6, at: '2026-01-02T10:30:00Z', pid: spawnSync('true').pid }
   const { reserve, stored } = setUp({ dailyCapUsd: 5 }, { runs: 1, estCost: 5e6, reservations: { killed } })

@@ -6,12 +6,10 @@
 import type { MemberSpendStatus } from '../../../types'
 import { recordOf, textOf } from '../../base/json/fields'
 import { isPidAlive } from '../../base/process/processIdentity'
-import { sum } from '../../base/statistics'
 import { readJsonStrict, writeJsonAtomic } from '../../projects/ownFiles'
 import { fromMicros, nextUtcMidnight, toMicros, utcDay, validTime } from './money'
 import {
   normalizeLedger,
-  type OpenReservation,
   reservationOf,
   type SpendBook,
   withoutKilledRuns,
@@ -23,11 +21,13 @@ import {
   type AccountingHold,
   accountingHold,
   type BudgetHold,
+  countedRuns,
   leftToday,
   limitHold,
   overLimit,
   readSpendPolicy,
   type SpendPolicy,
+  setAside,
 } from './spendPolicy'
 
 const SLUG_REQUIRED = 'member slug is required'
@@ -167,10 +167,7 @@ export async function memberSpendStatus(
   const day = await readDay(root, slug, now)
   if (!day.ok) return day
   const { policy, book } = day
-  const counts = ({ estimated }: OpenReservation) => !policy.capIsDefault || !estimated
-  const open = Object.values(book.reservations)
-  const counted = open.filter(counts)
-  const openMicros = sum(counted.map(({ amount }) => amount))
+  const openMicros = setAside(policy, book)
   return {
     ok: true,
     date: book.date,
@@ -179,9 +176,9 @@ export async function memberSpendStatus(
     billedCostUsd: fromMicros(book.billedCost),
     capUsd: fromMicros(policy.capMicros),
     capIsDefault: policy.capIsDefault,
-    openReservations: open.length,
+    openReservations: Object.keys(book.reservations).length,
     countedUsd: fromMicros((policy.capIsDefault ? book.billedCost : book.estCost) - openMicros),
-    openUsd: counted.some(({ unlimited }) => unlimited) ? null : fromMicros(openMicros),
+    openUsd: countedRuns(policy, book).some(({ unlimited }) => unlimited) ? null : fromMicros(openMicros),
     dayEndsAt: nextUtcMidnight(new Date(book.date)),
     hold: overLimit(policy, book, false) ? limitHold(slug, policy, book) : null,
   }

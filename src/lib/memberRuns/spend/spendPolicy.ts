@@ -5,6 +5,7 @@
  */
 import { recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { sum } from '../../base/statistics'
 import { readDailyCapUsd } from '../dailyCap'
 import { readLoopsFile } from '../readLoopsFile'
 import { GENERAL_LIMIT_USD } from './generalLimit'
@@ -34,7 +35,7 @@ export interface LimitHold {
   code: 'budget_exceeded'
   reason: string
   slug: string
-  /** Null when the limit allows no run at all: that doesn't end at midnight. */
+  /** Null when midnight changes nothing: the limit allows no run at all, or one that is under way has the rest of it. */
   until: string | null
   spendOff: boolean
   spentUsd: number
@@ -81,12 +82,24 @@ export async function readSpendPolicy(
   }
 }
 
-/** What today's limit leaves for one more run, in microdollars: without end for an estimate under the general limit. */
-export function leftToday({ capMicros, capIsDefault }: SpendPolicy, book: SpendBook, estimated: boolean) {
+/**
+ * What today's limit leaves for one more run, in microdollars: without end for an estimate under the general limit, until
+ * that much has really been billed.
+ */
+export function leftToday(policy: SpendPolicy, book: SpendBook, estimated: boolean) {
+  const { capMicros, capIsDefault } = policy
   if (!capIsDefault) return capMicros - book.estCost
   const left = capMicros - book.billedCost
-  return estimated && left > 0 ? Number.POSITIVE_INFINITY : left
+  return estimated && left + setAside(policy, book) > 0 ? Number.POSITIVE_INFINITY : left
 }
+
+/** What runs that are under way may still cost. */
+export const setAside = (policy: SpendPolicy, book: SpendBook): number =>
+  sum(countedRuns(policy, book).map(({ amount }) => amount))
+
+/** Of these, the limit counts the cost. */
+export const countedRuns = ({ capIsDefault }: SpendPolicy, { reservations }: SpendBook) =>
+  Object.values(reservations).filter(({ estimated }) => !capIsDefault || !estimated)
 
 export const overLimit = (policy: SpendPolicy, book: SpendBook, estimated: boolean): boolean =>
   leftToday(policy, book, estimated) < policy.reservationMicros
@@ -95,12 +108,14 @@ export function limitHold(member: string, policy: SpendPolicy, book: SpendBook):
   const capUsd = fromMicros(policy.capMicros)
   const spendOff = capUsd === 0
   const isTooLow = policy.capMicros < policy.reservationMicros
+  const counted = policy.capIsDefault ? book.billedCost : book.estCost
+  const isSetAside = policy.capMicros - counted + setAside(policy, book) >= policy.reservationMicros
   return {
     hold: true,
     code: 'budget_exceeded',
     reason: `${limitReason()} ${FIX}`,
     slug: cleanSlug(member),
-    until: isTooLow ? null : nextUtcMidnight(new Date(book.date)),
+    until: isTooLow || isSetAside ? null : nextUtcMidnight(new Date(book.date)),
     spendOff,
     spentUsd: fromMicros(book.estCost),
     capUsd,
@@ -110,8 +125,10 @@ export function limitHold(member: string, policy: SpendPolicy, book: SpendBook):
   function limitReason(): string {
     if (spendOff) return 'Spending is off for this teammate.'
     const limit = `$${capUsd.toFixed(2)}`
-    return isTooLow
-      ? `A run counts as at least $${fromMicros(policy.reservationMicros).toFixed(2)}, and today's limit is ${limit}.`
+    if (isTooLow)
+      return `A run counts as at least $${fromMicros(policy.reservationMicros).toFixed(2)}, and today's limit is ${limit}.`
+    return isSetAside
+      ? `A run that is under way may use the rest of today's spend limit of ${limit}.`
       : `Reached today's spend limit of ${limit}.`
   }
 }
