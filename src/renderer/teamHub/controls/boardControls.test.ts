@@ -45,6 +45,13 @@ test('a member that fails stops the rest, and is not counted as woken', async ()
   expect(team.state.getState().batch).toMatchObject({ kind: 'failed', notice: 'The loop is stuck.' })
 })
 
+test('a member who may spend nothing more keeps nobody else asleep', async () => {
+  const unpaid = { ok: false, code: 'budget_exceeded', error: 'Spending is off for this teammate.' }
+  const team = board({ onWakeMember: async id => (id === 'ada' ? unpaid : { ok: true }) })
+  await team.runTeamBatchAction('wake', [row('ada'), row('bo')], false)
+  expect(team.notices().at(-1)).toBe('Woke 1 member and left 1 asleep whose spend limit is reached.')
+})
+
 test('one run of the team tells who worked, waits, failed and was skipped', async () => {
   const waits = { ok: true, wake: { decision: 'wait', reason: 'open_experiment_proposed' } }
   const answers: Record<string, MemberOperateResult> = {

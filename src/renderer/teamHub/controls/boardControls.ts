@@ -195,9 +195,14 @@ export function createBoardControls(host: BoardHost) {
           operateNotice(await Promise.allSettled(members.map(id => onRunMemberTick(id, oneJob))), team),
         )
       }
-      for (const id of members)
-        await succeeded(action === 'wake' ? onWakeMember(id, wakeOptions()) : onStopWork!(id))
-      tell(endNotice(action, members.length, changesCadence))
+      let unpaid = 0
+      for (const id of members) {
+        const answer = await (action === 'wake' ? onWakeMember(id, wakeOptions()) : onStopWork!(id))
+        // This one's limit says nothing of the others.
+        if (answer.code === 'budget_exceeded') unpaid++
+        else if (!answer.ok) throw new Error(answer.error)
+      }
+      tell(endNotice(action, members.length - unpaid, { changedCadence: changesCadence, unpaid }))
     } catch (error) {
       failed = true
       tell(plainErrorText(error, `Could not ${action} the team. Try again.`))

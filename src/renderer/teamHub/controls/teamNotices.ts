@@ -20,10 +20,18 @@ export function beginNotice(action: TeamAction, members: number, changesCadence:
   return `${sentenceOf(members > 0 && `${doing} ${pluralize(members, 'member')}`, changesCadence && cadence)}...`
 }
 
-export function endNotice(action: 'wake' | 'sleep', members: number, changedCadence: boolean): string {
+export function endNotice(
+  action: 'wake' | 'sleep',
+  members: number,
+  { changedCadence = false, unpaid = 0 },
+): string {
   const [cadence, done] =
     action === 'wake' ? ['resumed loop cadence', 'woke'] : ['paused loop cadence', 'slept']
-  return `${sentenceOf(changedCadence && cadence, members > 0 && `${done} ${pluralize(members, 'member')}`)}.`
+  return `${sentenceOf(
+    changedCadence && cadence,
+    members > 0 && `${done} ${pluralize(members, 'member')}`,
+    unpaid > 0 && `left ${unpaid} asleep whose spend limit is reached`,
+  )}.`
 }
 
 export function operateNotice(

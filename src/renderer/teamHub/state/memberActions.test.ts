@@ -38,6 +38,12 @@ test.each([
   expect([(await wakeMember(ADA, { label: '1 hour' })).ok, isAwake(), notice()]).toEqual([ok, ok, told])
 })
 
+test('a refused wake says why to whoever wakes several', async () => {
+  const refusal = { ok: false, code: 'budget_exceeded', error: 'Spending is off.' }
+  const { wakeMember } = await open({ runMemberLoop: async () => refusal })
+  expect(await wakeMember(ADA)).toEqual(refusal)
+})
+
 test('without the person’s word nobody is woken', async () => {
   const runMemberLoop = vi.fn()
   const { wakeMember, isAwake } = await open({

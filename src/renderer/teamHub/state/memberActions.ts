@@ -113,8 +113,10 @@ export function createMemberActions({
         execute: true,
         confirmAutonomyPolicy,
       })
-      if (!answer.ok && answer.code !== 'already_running')
-        throw new Error(answer.error || `Could not wake ${label}.`)
+      if (!answer.ok && answer.code !== 'already_running') {
+        markAwake(actorId, false)
+        return fail(answer.error || `Could not wake ${label}.`, answer.code)
+      }
       runs.setLoopRunId(actorId, answer.runId)
       tell(
         answer.ok
@@ -318,9 +320,9 @@ export function createMemberActions({
     return { projectId, path, slug, label: panel.findMember(projectId, slug)?.name || slug }
   }
 
-  function fail(error: string) {
+  function fail(error: string, code?: string) {
     tell(error)
-    return refuse(error)
+    return refuse(error, code)
   }
 
   function markAwake(actorId: string, isAwake: boolean): void {
