@@ -65,7 +65,8 @@ function followKeys(): void {
 
   on('keydown', event => {
     const { key, repeat, isComposing, timeStamp } = event
-    if (isComposing) return
+    // They accept or drop the word that an input method is writing. Elsewhere, they would send, close or even delete.
+    if (isComposing) return void (/^(Enter|Escape)$/.test(key) && event.stopImmediatePropagation())
     if (key !== 'Enter' && key !== ' ') {
       first = undefined
       return

@@ -41,6 +41,11 @@ test('while a reply runs it can be read, stopped and written after', async () =>
   await keyboard.send('Input.insertText', { text: 'ぶどう' })
   await page.keyboard.press('Enter')
   await reads('You said: ぶどう')
+
+  await press('Set goal')
+  await keyboard.send('Input.imeSetComposition', { text: 'ぶど', selectionStart: 2, selectionEnd: 2 })
+  await page.keyboard.press('Escape')
+  expect(await page.getByRole('textbox', { name: 'New goal' }).inputValue()).toBe('ぶど')
 })
 
 test('whoever hears the screen hears that a reply comes, and then all of it, once', async () => {
