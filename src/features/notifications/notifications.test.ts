@@ -75,10 +75,12 @@ test('a chat counts as seen only in a focused window that has it on its screen',
 test('a chat has one banner and counts once on the icon, and its banner leads to it', async () => {
   const { tarquen, id, desktop, attention, shownChats, bounceDock, finish, titles } = setUp()
   await finish('Plan')
+  await finish('Plan')
+  expect([await titles(), desktop.banners.size, desktop.badge]).toEqual([['Plan finished ×2'], 1, '1'])
   expect(bounceDock).not.toHaveBeenCalled()
   await finish('Plan', { status: 'needs' })
   expect(bounceDock).toHaveBeenCalledOnce()
-  expect([await titles(), desktop.banners.size, desktop.badge]).toEqual([['Plan finished ×2'], 1, '1'])
+  expect([await titles(), desktop.banners.size, desktop.badge]).toEqual([['Plan needs you'], 1, '1'])
   attention.noteSummaries(
     'p',
     ['Plan', 'Other'].map(id => ({ id, lastTurn: 'failed' }) as ThreadSummary),
