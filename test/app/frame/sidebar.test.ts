@@ -158,6 +158,10 @@ test('a person finds chats, keeps them in tabs, and reads two at once', async ()
   expect(await shell.getAttribute('data-sidebar-state')).toBe('closed')
   await press('Close split chat')
   await expect.poll(() => shell.getAttribute('data-sidebar-state')).toBe('open')
+
+  await page.evaluate(`Date.now = () => ${Date.now() + 30 * DAY}`)
+  await page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`)
+  await row('barrels').getByText('1mo').waitFor()
 })
 
 test('on a Mac, Spotlight finds folders and a guarded one raises the question about access', async () => {

@@ -2,7 +2,7 @@ import { Archive, Ellipsis } from 'lucide-react'
 import { memo } from 'react'
 import type { ThreadSummary } from '../../../types'
 import type { ThreadStatus } from '../../chat/helpers'
-import { timeAgo } from '../../ui/timeAgo'
+import { TimeSince } from '../../ui/TimeSince'
 import { ChatStatusMark } from '../chatStatus/chatStatus'
 import { useWorkbench } from '../workbench/useWorkbench'
 import { menuPoint, RowButton } from './RowButton'
@@ -50,7 +50,9 @@ export const ChatRow = memo(function ChatRow({ chat, status, isActive, hasMenu }
           )}
         </span>
         <span className="frame-row-label">{title}</span>
-        <time aria-hidden>{timeAgo(updatedAt)}</time>
+        <time aria-hidden>
+          <TimeSince time={updatedAt} />
+        </time>
       </button>
       <RowButton title="Chat actions" tabIndex={-1} aria-haspopup="menu" onClick={openMenu}>
         <Ellipsis />

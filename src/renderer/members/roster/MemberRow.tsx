@@ -3,7 +3,7 @@ import './memberRow.css'
 import { memo } from 'react'
 import { shallow } from 'zustand/shallow'
 import { IconButton } from '../../ui'
-import { timeAgo } from '../../ui/timeAgo'
+import { TimeSince } from '../../ui/TimeSince'
 import { teammatePresence } from './presence'
 import type { RosterRow } from './rosterRows'
 import { TeammatePortrait } from './TeammatePortrait'
@@ -47,7 +47,7 @@ export const MemberRow = memo(
         >
           <TeammatePortrait slug={slug} presence={presence.kind} />
           <strong>{name}</strong>
-          <time>{isUnread ? 'New' : updatedAt && timeAgo(updatedAt)}</time>
+          <time>{isUnread ? 'New' : updatedAt && <TimeSince time={updatedAt} />}</time>
           <small>
             {state && <em data-state={state}>{state}</em>}
             {line && line !== state && (state ? ` · ${line}` : line)}
