@@ -76,6 +76,7 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
   await row('basil').waitFor()
   await reads('No open tasks.')
 
+  await press('World')
   await press('New teammate')
   await press('Continue')
   await page.getByRole('dialog').getByRole('textbox', { name: 'Name' }).fill('Fern')
@@ -107,6 +108,7 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
   await press('Main chat')
   await reads("Hi, I'm Fern.")
 
+  await press('World')
   await press('Fern: ')
   await press('Archive Fern')
   await press('Archived · 1')

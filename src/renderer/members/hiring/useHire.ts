@@ -1,5 +1,6 @@
 import type { Backend } from '../../../types'
 import { useWorkbench } from '../../frame'
+import { localWorldOf } from '../../world/useLocalWorld'
 import { teammatesOf } from '../teammates'
 import { teamScreenOf } from '../teamScreen'
 import { contractInSetup } from './memberSetup'
@@ -15,7 +16,8 @@ export function useHire(projectId: string) {
     )
     if (!slug)
       throw new Error(code === 'already_exists' ? 'A teammate with this name exists already.' : error)
-    // The dashboard may lie over their first chat.
+    // The dashboard or the world may lie over their first chat.
     teamScreenOf(workbench).dispatch({ type: 'close' })
+    localWorldOf(workbench).closeWorld()
   }
 }

@@ -5,6 +5,7 @@ import { useChatState } from '../../chat/model'
 import { showsChat, useActiveProject, usePlace, useWorkbench } from '../../frame'
 import { useChatStatuses } from '../../frame/chatStatus/chatStatus'
 import { useStableCallback } from '../../ui'
+import { useLocalWorld } from '../../world/useLocalWorld'
 import { isDashboardOpen, teamScreenOf } from '../teamScreen'
 import { MemberConversationList } from './MemberConversationList'
 import { MemberRow } from './MemberRow'
@@ -31,7 +32,9 @@ export function RosterList({ projectId, rows, viewport }: RosterListProps) {
   const ofChat = useChatState(state => state.contextByThread[threadId]?.teamMember)
   const ofRoom = usePlace(place => place.mainView === 'teamChat' && place.memberSlug)
   const showsAllWork = useStore(screen.state, state => state.showsAllWork)
-  const selected = !showsAllWork && (ofRoom || ofChat)
+  // The world lies over the chat, so whoever is pressed must be shown first.
+  const isWorldOpen = useLocalWorld() !== undefined
+  const selected = !showsAllWork && !isWorldOpen && (ofRoom || ofChat)
   const hasDashboard = useStore(screen.state, isDashboardOpen)
   const statuses = useChatStatuses()
   const weeks = useWeeksOfRuns(useActiveProject()?.path)
