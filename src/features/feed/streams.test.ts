@@ -55,14 +55,21 @@ test('a talk ends exactly once, and as a failure when the tool dies', async () =
   expect((await streamed('closed')).at(-1)?.kind).toBe('done')
 })
 
-test('no round begins while a member who is on may spend nothing', async () => {
+test('a member who may spend nothing is left out of a round, which begins only if anybody remains', async () => {
   const { tarquen, source, write, commands } = await feedAtWork()
   write({ '.nuvro/state/member-loops.json': JSON.stringify({ members: { ava: { dailyCapUsd: 0 } } }) })
   const ask = () => tarquen.feedPingStream({ source, reason: 'refresh', streamId: 's' })
+  const pings = () => commands().filter(line => line.startsWith('ping'))
   const refusal = { pinged: 0, reason: 'Ava has no money left for today' }
   expect((await ask()).data).toEqual({ streaming: false, ...refusal })
   expect((await tarquen.feedPing({ source, reason: 'heartbeat' })).data).toEqual(refusal)
-  expect(commands().filter(line => line.startsWith('ping'))).toEqual([])
+  expect(pings()).toEqual([])
+
+  write({ 'nuvro/team/bo/MEMBER.md': 'role: Cook', 'nuvro/team/cleo/MEMBER.md': 'role: Baker' })
+  expect((await ask()).data).toMatchObject({ streaming: false, pinged: 2 })
+  expect(pings()).toEqual(
+    ['bo', 'cleo'].map(name => expect.stringMatching(`^ping --reason refresh .*-- ${name}$`)),
+  )
   await tarquen.feedSetMember({ source, name: 'ava', on: false })
   expect((await ask()).data?.streaming).toBe(true)
 })

@@ -1,6 +1,7 @@
 /** The members behind a feed: who is on, asking them for cards, and giving a project its first team. */
 import type { FeedPingReason } from '../../types'
 import { type Fields, listOf, numberOf } from '../base/json/fields'
+import { sum } from '../base/statistics'
 import { capitalizeLabel } from '../base/text/capitalizeLabel'
 import { listProjectNuvroDirs } from '../docs/projectNotes/subjectFolders'
 import { projectedBudgetHold } from '../memberRuns/spend/spendLedger'
@@ -12,7 +13,7 @@ import type { Heartbeat } from './heartbeat'
 import { goalText, safeMemberName } from './inputs'
 import { type Operation, type OperationNeeds, plainRead } from './operation'
 import { type FeedSetup, noticingHired } from './setup'
-import { type KeyedSource, localSource } from './source'
+import { type KeyedSource, type LocalSource, localSource } from './source'
 import type { ResolveRoot } from './tool/commandRunner'
 import type { FeedTool } from './tool/feedTool'
 import { toMemberSlug } from './view/conversation'
@@ -31,6 +32,12 @@ export interface TeamNeeds {
   mayTeamWork: (projectPath: string) => Promise<boolean>
 }
 
+export interface OutOfMoney {
+  /** One of those who have spent it. */
+  member: string
+  others: string[]
+}
+
 export type FeedTrust = Pick<FolderTrust, 'mayTeamWork' | 'noteHired' | 'trustForTeam'>
 
 export function createTeam(
@@ -46,10 +53,10 @@ export function createTeam(
   const readMembers = plainRead(needs, 'members')
 
   /**
-   * A member whom the round would ask, but who has spent today's money. The tool doesn't know the limits and can't
-   * leave anybody out, so then no round begins. Without `words` it asks all who are on.
+   * Set if a member whom the round would ask has spent today's money. The tool doesn't know the limits, so the `others`
+   * are then asked one by one. Without `words` it asks all who are on.
    */
-  async function outOfMoney(source: KeyedSource, words: string[]): Promise<string | undefined> {
+  async function outOfMoney(source: KeyedSource, words: string[]): Promise<OutOfMoney | undefined> {
     const root = source.kind === 'local' && (await resolveRoot(source.projectPath))
     if (!root) return undefined
     const team = await listProjectNuvroDirs(root, 'team')
@@ -57,7 +64,19 @@ export function createTeam(
     const spent = team.filter((_, index) => holds[index]).map(toMemberSlug)
     if (spent.length === 0) return undefined
     const asked = words.length > 0 ? words : awake(await readMembers(source))
-    return asked.find(name => spent.includes(toMemberSlug(name)))
+    const others = asked.filter(name => !spent.includes(toMemberSlug(name)))
+    const [member] = asked.filter(name => !others.includes(name))
+    return member === undefined ? undefined : { member, others }
+  }
+
+  /** Asks once for each entry of `rounds`. Fails only if nobody could be asked. */
+  async function pingLocal(source: LocalSource, reason: string, rounds: string[][]): Promise<FeedAnswer> {
+    const answers: FeedAnswer[] = []
+    for (const words of rounds)
+      answers.push(await tool.run(source, 'ping', { flags: ['--reason', reason], words }))
+    const begun = answers.flatMap<Fields>(answer => (answer.ok ? answer.data : []))
+    if (begun.length < 2) return answers.find(({ ok }) => ok) ?? answers[0]!
+    return answered({ ...begun[0], pinged: sum(begun.map(({ pinged }) => numberOf(pinged) ?? 0)) })
   }
 
   const operations = {
@@ -86,13 +105,13 @@ export function createTeam(
       const { automatic, member, words, ...ping } = readPing(asked)
       if (!automatic) heartbeat.endQuiet(source)
       else if (!(await mayBegin(source))) return answered({ pinged: 0 })
-      const spent = await outOfMoney(source, words)
-      if (spent)
-        return answered({ pinged: 0, reason: `${capitalizeLabel(spent)} has no money left for today` })
+      const held = await outOfMoney(source, words)
+      if (held?.others.length === 0)
+        return answered({ pinged: 0, reason: `${capitalizeLabel(held.member)} has no money left for today` })
       const reason = await reasonFor(tool, source, ping.reason)
       const answer =
         source.kind === 'local'
-          ? await tool.run(source, 'ping', { flags: ['--reason', reason], words })
+          ? await pingLocal(source, reason, held ? held.others.map(name => [name]) : [words])
           : await remote(source, '/ping', post({ reason, member: member || undefined }))
       const members = (answer.ok && numberOf(answer.data.pinged)) || 0
       const local = source.kind === 'local'

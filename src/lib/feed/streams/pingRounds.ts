@@ -7,7 +7,7 @@ import type { Heartbeat } from '../heartbeat'
 import { safeStreamId } from '../inputs'
 import type { OperationNeeds } from '../operation'
 import type { KeyedSource } from '../source'
-import { readPing, reasonFor } from '../team'
+import { type OutOfMoney, readPing, reasonFor } from '../team'
 import type { StreamedCommand } from '../tool/commandRunner'
 import { readPingLine, type StreamEvent } from './lines'
 import type { Listener } from './listener'
@@ -32,7 +32,7 @@ export interface PingRoundsNeeds {
   heartbeat: Heartbeat
   /** Asked for automatic rounds only. */
   mayBegin: (source: KeyedSource) => Promise<boolean>
-  outOfMoney: (source: KeyedSource, words: string[]) => Promise<string | undefined>
+  outOfMoney: (source: KeyedSource, words: string[]) => Promise<OutOfMoney | undefined>
   plainPing: (source: KeyedSource, asked: Fields) => Promise<FeedAnswer>
 }
 
@@ -94,7 +94,7 @@ export function createPingRounds(
     },
   }
 
-  /** Null when the tool can't stream or be started, or has to ask somebody without money: the plain ping says so. */
+  /** Null when the tool can't stream or be started, or must leave out somebody without money, as the plain ping does. */
   async function start(source: KeyedSource, asked: FeedPingReason, words: string[]) {
     const able = await tool.ableTo('pingStream', source)
     if (!able || (await outOfMoney(able, words))) return null
