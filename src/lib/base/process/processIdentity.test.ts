@@ -1,18 +1,31 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
+import { writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { isPidAlive, processIdentity } from './processIdentity'
+import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { isAnotherProcess, isPidAlive, processIdentity } from './processIdentity'
 
 test('a process has one identity in every time zone; an ended one and a group have none', async () => {
   onTestFinished(() => void vi.unstubAllEnvs())
   vi.stubEnv('TZ', 'AAA-9')
   const identity = await processIdentity(process.pid)
   vi.stubEnv('TZ', 'BBB+5')
-  expect(identity).toMatch(/\d\d:\d\d:\d\d/)
+  expect(identity).toMatch(/\d/)
   expect(await processIdentity(process.pid)).toBe(identity)
   for (const pid of [spawnSync('true').pid, 0, -1]) {
     expect([isPidAlive(pid), await processIdentity(pid)]).toEqual([false, null])
   }
+})
+
+test.runIf(process.platform === 'linux')('a process stays the same when the clock is set', async () => {
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const identity = await processIdentity(process.pid)
+  const afterwards = temporaryFolder()
+  writeFileSync(join(afterwards, 'ps'), '#!/bin/sh\necho "Mon Jan  1 00:00:00 2001"\n', { mode: 0o755 })
+  vi.stubEnv('PATH', afterwards + delimiter + process.env.PATH)
+  expect(await isAnotherProcess(process.pid, identity!)).toBe(false)
+  expect(await isAnotherProcess(process.pid, 'Tue Jan  2 00:00:00 2001')).toBe(true)
 })
 
 test('one that has ended and was never collected is not alive', async () => {

@@ -1,6 +1,7 @@
 /** The system gives a dead process's id to another. An id together with a start time names one process for good. */
 import { execFile } from 'node:child_process'
 import { readFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { promisify } from 'node:util'
 import { codeOf } from '../errors'
 
@@ -26,11 +27,11 @@ function isUncollected(pid: number): boolean {
 }
 
 /**
- * A process's start time, as a text to compare exactly: every asker gets the same, whatever its time zone and language.
+ * When a process started, as a text to compare exactly: every asker gets the same, whatever its time zone and language.
  * Null when there is no such process or the system won't tell.
  */
-export const processIdentity = (pid: unknown): Promise<string | null> =>
-  askProcessList(pid, 'lstart', { TZ: 'UTC', LC_ALL: 'C' })
+export const processIdentity = async (pid: unknown): Promise<string | null> =>
+  (await startSinceBoot(pid)) ?? utcStartTime(pid)
 
 /** The start time as `ps` prints it here, for programs outside that compare it with their own reading. */
 export const localProcessIdentity = (pid: unknown): Promise<string | null> => askProcessList(pid, 'lstart')
@@ -41,8 +42,32 @@ export const localProcessIdentity = (pid: unknown): Promise<string | null> => as
  */
 export async function isAnotherProcess(pid: unknown, identity: string): Promise<boolean> {
   const differs = (startTime: string | null) => startTime !== null && startTime !== identity
-  return differs(await processIdentity(pid)) && differs(await localProcessIdentity(pid))
+  return (
+    differs(await processIdentity(pid)) &&
+    differs(await utcStartTime(pid)) &&
+    differs(await localProcessIdentity(pid))
+  )
 }
+
+/**
+ * Linux counts from the computer's start. `ps` reckons the time of day from that, so each change of the clock, such as its
+ * correction after a sleep, gives another start time to every process that runs.
+ */
+async function startSinceBoot(pid: unknown): Promise<string | null> {
+  if (!isPid(pid)) return null
+  try {
+    const [boot, stat] = await Promise.all([
+      readFile('/proc/sys/kernel/random/boot_id', 'utf8'),
+      readFile(`/proc/${pid}/stat`, 'utf8'),
+    ])
+    // The program's name stands in brackets, and may have some of its own.
+    return `${boot.trim()} ${stat.slice(stat.lastIndexOf(')')).split(' ')[20]}`
+  } catch {
+    return null
+  }
+}
+
+const utcStartTime = (pid: unknown) => askProcessList(pid, 'lstart', { TZ: 'UTC', LC_ALL: 'C' })
 
 /** Null when there is no such process or the system won't tell. */
 export const processCommandLine = (pid: unknown): Promise<string | null> => askProcessList(pid, 'command')

@@ -14,7 +14,7 @@ const MEMBER_RUN = /member-operate(\.[cm]?[jt]s\b|\s|$)|\bmember\s+loop\b/
 /** A keeper needs about a second. After this time, its id belongs to another process. */
 const KEEPER_WAIT_MS = 10_000
 
-/** Programs outside know the first. The second is the same in every time zone and language. */
+/** Programs outside know the first. The second stays the same, whatever becomes of the clock and the time zone. */
 export const identityFields = async (pid: number) => ({
   process_identity: await localProcessIdentity(pid),
   process_identity_utc: await processIdentity(pid),

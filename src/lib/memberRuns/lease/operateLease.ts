@@ -22,7 +22,7 @@ export interface LeaseRecord {
   run_id: string
   pid: number
   process_identity: string | null
-  /** The same in a form that stands when the computer moves to another time zone. */
+  /** The same in a form that outlasts another time zone and a change of the clock. */
   process_identity_utc: string | null
   /** Who ends the holder's engine when the holder is killed. */
   keeper_pid?: number
