@@ -223,6 +223,20 @@ describe('the chat inbox', () => {
     expect((await drop(''))?.at(-1)).toBe('another file')
   })
 
+  test('goes on where it was after a move to another disk, also with the cursor of an earlier version', async () => {
+    const { drop, inbox, root } = withInbox()
+    await drop('hi\n')
+    writeFileSync(`${inbox}.new`, 'hi\n')
+    renameSync(`${inbox}.new`, inbox)
+    expect(await drop('there\n')).toEqual(['hi', 'there'])
+
+    // Its disk had another number before the computer was started anew.
+    const cursor = join(root, '.nuvro/state/member-chat-inbox/scout.json')
+    const { beginning: _, file_identity, ...older } = JSON.parse(read(cursor))
+    writeFileSync(cursor, JSON.stringify({ ...older, file_identity: `0${file_identity}` }))
+    expect(await drop('again\n')).toEqual(['hi', 'there', 'again'])
+  })
+
   test('offers a line again whose row couldn’t be written', async () => {
     const { drop, chatFile } = withInbox()
     mkdirSync(chatFile(), { recursive: true })

@@ -2,10 +2,12 @@
  * Reads what others have appended to a member's chat inbox since the last time. The cursor counts bytes of one
  * particular file, and lies in the project so that it outlives the application.
  */
+import type { BigIntStats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { ifMissing } from '../../../base/errors'
 import { numberOf, textOf } from '../../../base/json/fields'
+import { sha256 } from '../../../base/sha256'
 import { open, readJsonFields } from '../../../projects/ownFiles'
 import { CHAT_INBOX_FILENAME, deskFilePath, writeDeskFile } from '../deskFiles'
 import { type InboxRecord, isBrokenJson, parseInboxLine } from './inboxLine'
@@ -13,6 +15,7 @@ import { type InboxRecord, isBrokenJson, parseInboxLine } from './inboxLine'
 const CHAT_INBOX_STATE_DIR = 'member-chat-inbox'
 const POLL_BATCH_LIMIT = 20
 const INBOX_READ_WINDOW_BYTES = 4 * 1024 * 1024
+const BEGINNING_BYTES = 4096
 const NEWLINE = 0x0a
 
 export interface InboxMessage extends InboxRecord {
@@ -25,6 +28,8 @@ interface Cursor {
   /** Of the first byte that isn't consumed. */
   offset: number
   fileIdentity: string
+  /** The digest of the first bytes that were consumed. Older cursors have none. */
+  beginning?: string
   /** In the middle of a line that is longer than a read. */
   isSkipping: boolean
 }
@@ -51,8 +56,7 @@ export async function readMemberChatInbox(root: string, slug: string): Promise<I
   const size = Number(status.size)
   const fileIdentity = status.ino ? `${status.dev}:${status.ino}` : ''
   const saved = await readCursor(paths.statePath)
-  const isOtherFile = Boolean(saved.fileIdentity && fileIdentity) && saved.fileIdentity !== fileIdentity
-  const isReset = isOtherFile || size < saved.offset
+  const isReset = size < saved.offset || (await isOtherFile(paths.inboxPath, status, saved))
   if (!isReset && size === saved.offset) return null
 
   const from = { ...(isReset ? { offset: 0, isSkipping: false } : saved), fileIdentity }
@@ -63,8 +67,27 @@ export async function readMemberChatInbox(root: string, slug: string): Promise<I
   )
   const { messages, cursor } = scan(bytes, from, size)
   if (!isReset && cursor.offset === saved.offset) return null
-  return { messages, consume: () => writeCursor(paths.statePath, slug, cursor) }
+  return {
+    messages,
+    async consume() {
+      const beginning = await beginningOf(paths.inboxPath, cursor.offset)
+      await writeCursor(paths.statePath, slug, { ...cursor, beginning })
+    },
+  }
 }
+
+/**
+ * The same file has another identity once its project was moved to another disk, and on many disks after each start of the
+ * computer. Read from its start, it would deliver every line again.
+ */
+async function isOtherFile(path: string, { dev, ino }: BigIntStats, saved: Cursor): Promise<boolean> {
+  const { fileIdentity, beginning, offset } = saved
+  if (!fileIdentity || !ino || fileIdentity === `${dev}:${ino}`) return false
+  return beginning ? beginning !== (await beginningOf(path, offset)) : !fileIdentity.endsWith(`:${ino}`)
+}
+
+const beginningOf = async (path: string, offset: number): Promise<string> =>
+  sha256(await readBytes(path, 0, Math.min(offset, BEGINNING_BYTES)))
 
 function scan(bytes: Buffer, from: Cursor, fileSize: number): { messages: InboxMessage[]; cursor: Cursor } {
   const { offset, fileIdentity } = from
@@ -103,6 +126,7 @@ async function readCursor(path: string): Promise<Cursor> {
   return {
     offset: Math.max(0, Math.trunc(numberOf(saved.offset) ?? 0)),
     fileIdentity: textOf(saved.file_identity),
+    beginning: textOf(saved.beginning),
     isSkipping: saved.discarding_oversized === true,
   }
 }
@@ -110,7 +134,7 @@ async function readCursor(path: string): Promise<Cursor> {
 function writeCursor(
   path: string,
   member: string,
-  { offset, fileIdentity, isSkipping }: Cursor,
+  { offset, fileIdentity, beginning, isSkipping }: Cursor,
 ): Promise<void> {
   const record = {
     schema: 'tarquen.member_chat_inbox_cursor.v1',
@@ -118,6 +142,7 @@ function writeCursor(
     offset,
     ...(offset > 0 && { discarding_oversized: isSkipping }),
     file_identity: fileIdentity,
+    beginning,
     updated_at: new Date().toISOString(),
   }
   return writeDeskFile(path, `${JSON.stringify(record, null, 2)}\n`)
