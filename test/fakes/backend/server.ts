@@ -2,6 +2,7 @@
  * A backend on this machine for tests and for trying things out: a real HTTP server with sign-in, renewal, event
  * streams and the failures of the real one. By hand: `node test/fakes/backend/start.mjs`.
  */
+import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
@@ -42,7 +43,7 @@ export async function startFakeBackend({
       reply(response, refuse(500, String(error)))
     }
   })
-  await new Promise<void>(listening => server.listen(port, '127.0.0.1', listening))
+  await once(server.listen(port, '127.0.0.1'), 'listening')
 
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
