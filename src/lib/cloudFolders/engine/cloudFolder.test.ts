@@ -14,6 +14,7 @@ import {
   statSync,
   symlinkSync,
   truncateSync,
+  writeFileSync,
   writeSync,
 } from 'node:fs'
 import { join } from 'node:path'
@@ -24,6 +25,7 @@ import { binding, localNeeds, personalApi } from '../../../../test/support/cloud
 import { readTree, writeTree } from '../../../../test/support/cloudFolders/trees'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { createCloudFolder } from './cloudFolder'
+import { HISTORY } from './revisions'
 
 type Side = 'here' | 'there'
 const sides: [Side, Side][] = [
@@ -194,6 +196,12 @@ test.each(sides)('after an edit %s, a late save of an editor %s is recovered', a
   await at.sync()
   writeSync(editor, 'late save')
   closeSync(editor)
+  // Then that computer starts anew, and its disk gets another number.
+  const history = join(at[other], 'notes', HISTORY)
+  for (const name of readdirSync(history)) {
+    const file = join(history, name, 'record.json')
+    writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), dev: '1' }))
+  }
   await at.sync()
   expect(Object.entries(at.onBothSides()).sort()).toEqual([
     [expect.stringMatching(/^notes\/Recovered [0-9a-f-]{36} - a\.md$/), 'late save'],

@@ -121,8 +121,8 @@ async function readRecord(folder: string) {
   const record = recordOf(JSON.parse(await readFile(description, 'utf8')))
   const name = textOf(record.name)
   const hash = textOf(record.hash)
-  const isSameFile = record.dev === String(kept.dev) && record.ino === String(kept.ino)
-  const isSound = isSameFile && /^[^/]+$/.test(name) && /^[0-9a-f]{64}$/.test(hash)
+  // The number of its disk may have changed with a start of the computer.
+  const isSound = record.ino === String(kept.ino) && /^[^/]+$/.test(name) && /^[0-9a-f]{64}$/.test(hash)
   return isSound ? { original, kept, name, hash } : undefined
 }
 

@@ -293,7 +293,8 @@ def recover(directory):
             continue
         about, kept = read_json(description), os.lstat(original)
         name, digest = str(about.get("name", "")), str(about.get("hash"))
-        if (about.get("dev"), about.get("ino")) != (str(kept.st_dev), str(kept.st_ino)):
+        # The number of its disk may have changed with a start of the computer.
+        if about.get("ino") != str(kept.st_ino):
             continue
         if not re.fullmatch("[^/]+", name) or not re.fullmatch("[0-9a-f]{64}", digest):
             continue
