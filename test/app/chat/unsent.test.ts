@@ -21,6 +21,9 @@ test('what waits and what is half written outlasts a kill of the browser', async
 
   await writer.say('works on it')
   await writer.chat.getByText('So it went and went').waitFor()
+  // A page hands its reply over a few times a second.
+  const handedOver = () => before.inPage(async tarquen => JSON.stringify(await tarquen.takeCutOffTurns()))
+  await expect.poll(handedOver).toContain('So it went and went')
   await writer.say('And then?')
   await before.page.getByRole('region', { name: 'Queued messages' }).getByText('And then?').waitFor()
   await writer.composer.pressSequentially('Half a thought')

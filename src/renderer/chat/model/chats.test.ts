@@ -342,6 +342,8 @@ test('a second window reads along while the reply grows', async () => {
   void first.ask('Go')
   await wait()
   engine().say(text('One, '))
+  // The computer is busy while that is handed over.
+  vi.spyOn(performance, 'now').mockReturnValueOnce(0).mockReturnValueOnce(50)
   await wait(300)
   expect(second.texts()).toEqual(['Old question', 'Go', 'One, '])
   engine().say(text('two'))

@@ -9,6 +9,8 @@ import type { Turn } from './turn'
 const EVERY_MS = 250
 /** A very long reply takes its time to hand over, so that is done less often. */
 const SHARE_OF_TIME = 0.01
+/** The least of the latest times counts: any of them can be long because the computer was busy just then. */
+const SAMPLES = 4
 
 export interface TurnDraftsNeeds {
   keepDraft: KeepDraft
@@ -18,10 +20,18 @@ export interface TurnDraftsNeeds {
   now: () => number
 }
 
+interface Followed {
+  timer: ReturnType<typeof setTimeout>
+  /** As it was handed over last. */
+  reply: Message
+  /** What the latest hand-overs took. */
+  times: number[]
+}
+
 export type TurnDrafts = ReturnType<typeof createTurnDrafts>
 
 export function createTurnDrafts({ keepDraft, threads, findProject, sessionOf, now }: TurnDraftsNeeds) {
-  const followed = new Map<Turn, { timer?: ReturnType<typeof setTimeout>; reply?: Message }>()
+  const followed = new Map<Turn, Followed>()
   /** Chats with a turn that runs, or has ended and isn't saved yet. */
   const open = new Set<string>()
 
@@ -60,12 +70,16 @@ export function createTurnDrafts({ keepDraft, threads, findProject, sessionOf, n
 
   /** An engine can be silent for long: without news nothing is handed over. */
   function follow(turn: Turn, hasNews = true): void {
-    const { timer, reply } = followed.get(turn) ?? {}
+    const { timer, reply, times = [] } = followed.get(turn) ?? {}
     clearTimeout(timer)
     const begun = performance.now()
-    if (hasNews || reply !== turn.reply.message) handOver(turn)
-    const pause = Math.max(EVERY_MS, (performance.now() - begun) / SHARE_OF_TIME)
-    followed.set(turn, { reply: turn.reply.message, timer: setTimeout(follow, pause, turn, false) })
+    if (hasNews || reply !== turn.reply.message) {
+      handOver(turn)
+      times.push(performance.now() - begun)
+      times.splice(0, times.length - SAMPLES)
+    }
+    const pause = Math.max(EVERY_MS, Math.min(...times) / SHARE_OF_TIME)
+    followed.set(turn, { reply: turn.reply.message, times, timer: setTimeout(follow, pause, turn, false) })
   }
 
   return {
