@@ -445,6 +445,31 @@ test('another window ends the reply of one that was closed', async () => {
   expect(main.saved.get('t')!.messages[1]).toMatchObject({ pending: false, receipt: { final: 'One,' } })
 })
 
+test('a window that came late to a reply that was cut off does not save it without its words', async () => {
+  const before = await openWindow()
+  void before.ask('Go')
+  await wait()
+  engine().say(text('So far'))
+  await wait(300)
+  await main.quit()
+  before.close()
+  main = createFakeMain(main.kill())
+  await openWindow(1)
+  const { takeCutOffTurns } = main.openWindow(2).bridge
+  const late = await openWindow(2, {
+    async takeCutOffTurns(key) {
+      if (key) await sleep(2000)
+      return takeCutOffTurns!(key)
+    },
+  })
+  // The first window ends the reply while this one is still reading the chat.
+  await Promise.all([late.loadThreadIntoWindow('p', 't'), wait(2000)])
+  void late.readThread('p', 't')
+  await wait(10_000)
+  expect(saved()).toEqual(['Go', expect.stringContaining('So far')])
+  expect(late.texts()).toEqual(saved())
+})
+
 test('after a start with two windows what waits is in both, and goes out once', async () => {
   const before = await openWindow()
   void before.ask('Go')

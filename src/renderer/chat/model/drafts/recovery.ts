@@ -25,7 +25,10 @@ export interface RecoveryNeeds {
   state: StoreApi<ChatState>
   bridge: Partial<Bridge> | undefined
   keepDraft: KeepDraft
-  threads: Pick<Threads, 'loadThreadIntoWindow' | 'newThread' | 'titleOf' | 'persistThread' | 'saveOnce'>
+  threads: Pick<
+    Threads,
+    'loadThreadIntoWindow' | 'readThread' | 'newThread' | 'titleOf' | 'persistThread' | 'saveOnce'
+  >
   windows: Pick<ChatWindows, 'leaveUnlessShown'>
   /** This page runs a turn there, or has yet to save its end. */
   isOwn: (threadId: string) => boolean
@@ -57,6 +60,8 @@ export function createRecovery({
   async function recoverOrphanTurns(): Promise<void> {
     for (const turn of await cutOffTurns()) if (!isClosed) await recover(turn).catch(() => {})
     for (const [threadId, projectId] of openOnDisk) {
+      // Another window may have ended the reply, and have its words, since the chat was read.
+      await threads.readThread(projectId, threadId).catch(() => {})
       openOnDisk.delete(threadId)
       const isShown = state.getState().messagesByThread[threadId] && !isOwn(threadId)
       // The next save makes up for a failed one.
