@@ -60,6 +60,10 @@ export function createApprovedPaths({ userDataFolder, now = Date.now }: Approved
     canonicalExistingPathAsync,
     canonicalRootPath,
 
+    /** Compares as the disk spells it: a Mac also opens a file by other capitals or differently composed accents. */
+    isApprovedFileAsync: async (path: string): Promise<boolean> =>
+      sessionApprovedReadPaths.has(await canonicalExistingPathAsync(path)),
+
     /**
      * Settles when the files approved in earlier runs are known; they are read once. False while they can't be read:
      * the next call tries again, and until then nothing may replace their record.

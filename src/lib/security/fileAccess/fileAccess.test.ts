@@ -6,8 +6,15 @@ import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { createFileQueue } from '../../base/files/fileQueue'
 import { createApprovedPaths } from '../approvedPaths'
 import { createTrustedFolders } from '../folderTrust/trustedFolders'
+import { createApproveReadPath } from './approveReadPath'
 import { createFileAccess } from './fileAccess'
 import { createFolderDialogs } from './folderDialogs'
+
+/** As on a Mac, where the disk may compose a name's accents differently than the path that opens it. */
+vi.mock('node:fs/promises', async original => {
+  const real = await original<typeof import('node:fs/promises')>()
+  return { ...real, realpath: async (path: string) => (await real.realpath(path)).normalize() }
+})
 
 /** A person with one project, a picked document outside of it, and a member who works in a worktree. */
 function personAtWork() {
@@ -47,7 +54,7 @@ function personAtWork() {
       docs: { isMarkdownPath: path => path.endsWith('.md') },
     },
   })
-  return { ...access, home, at, readProjectsAsync }
+  return { ...access, approved, home, at, readProjectsAsync }
 }
 
 test.each([
@@ -76,6 +83,14 @@ test('a folder that the person opens can be used from then on, but never what is
   expect(await isPathReadableAsync(at('project/keys/config'))).toBe(false)
   expect(await isPathReadableAsync(at('.tarquen/attachments/a.txt'))).toBe(true)
   expect(await isPathWritableAsync(at('.tarquen/attachments/a.txt'))).toBe(false)
+})
+
+test('a file that the person picked can be used by the path that they picked, however the disk spells it', async () => {
+  const { approved, isPathReadableAsync, isPathWritableAsync, at } = personAtWork()
+  const picked = at('elsewhere/U\u0308bersicht.md')
+  writeFileSync(picked, '')
+  await createApproveReadPath(approved, at('userData'), createFileQueue().queueFileWrite)(picked)
+  expect(await Promise.all([isPathReadableAsync(picked), isPathWritableAsync(picked)])).toEqual([true, true])
 })
 
 test('the notes of a trusted project’s team can be used also where the person keeps them elsewhere', async () => {

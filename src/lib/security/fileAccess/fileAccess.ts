@@ -61,7 +61,7 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
     await approved.loadApprovedFilePathsAsync()
     const target = await canonicalPath(path)
     if (isSensitive([path, target], { allowReadOnlyAttachments: true })) return false
-    if (approved.sessionApprovedReadPaths.has(target)) return true
+    if (await approved.isApprovedFileAsync(target)) return true
     const roots = await allowedFileRootsAsync()
     return (
       (await isInWorkFolder(path, target, roots)) ||
@@ -74,7 +74,7 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
     if (isSensitive([path, target])) return false
     await approved.loadApprovedFilePathsAsync()
     // A document that the person opened saves itself, also where its folder isn't theirs to give.
-    if (neighbours.docs.isMarkdownPath(target) && approved.sessionApprovedReadPaths.has(target)) return true
+    if (neighbours.docs.isMarkdownPath(target) && (await approved.isApprovedFileAsync(target))) return true
     return isInWorkFolder(path, target, await allowedFileRootsAsync())
   }
 
@@ -83,7 +83,7 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
     await approved.loadApprovedFilePathsAsync()
     const target = await canonicalPath(path)
     const roots = await allowedFileRootsAsync()
-    if (approved.sessionApprovedReadPaths.has(target) || (await isInWorkFolder(path, target, roots)))
+    if ((await approved.isApprovedFileAsync(target)) || (await isInWorkFolder(path, target, roots)))
       return true
     // A link followed by ".." leads elsewhere than its letters say.
     const above = resolve(path)
