@@ -7,15 +7,17 @@ const maxBytes = 256 * 2 ** 20
 const IN_NO_REPOSITORY = /not a git repository \(or any/
 
 /**
- * Adds a repository's ignored files, whole folders as one path. False if the folder is in no repository. Fails if git does,
- * as on a Mac whose developer tools wait for an update: the private files among the ignored ones would be sent.
+ * Adds a repository's ignored files, whole folders as one path, with their names composed: on a Mac, git composes the
+ * accents that the disk may keep apart. False if the folder is in no repository. Fails if git does, as on a Mac whose
+ * developer tools wait for an update: the private files among the ignored ones would be sent.
  */
 export async function gitIgnoredInto(git: Git, dir: string, prefix: string, ignored: Set<string>) {
   const args = ['ls-files', '--others', '--ignored', '--exclude-standard', '--directory', '-z']
   const { ok, stdout, stderr, error } = await git.runGit(dir, args, { maxBytes })
   if (!ok && !IN_NO_REPOSITORY.test(stderr) && liesInRepository(dir))
     throw new Error(`Nothing was synced, as git can’t tell which files it ignores: ${stderr || error}`)
-  if (ok) for (const path of pathsIn(stdout)) ignored.add(childPath(prefix, path.replace(/\/$/, '')))
+  if (ok)
+    for (const path of pathsIn(stdout)) ignored.add(childPath(prefix, path.replace(/\/$/, '')).normalize())
   return ok
 }
 
