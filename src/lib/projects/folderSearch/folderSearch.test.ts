@@ -14,6 +14,7 @@ test.each([
   ['webshop', 'wbsp', 27],
   ['Web Shop', ' web', 75],
   ['webshop', 'pw', 0],
+  ['Ku\u0308che', 'küche', 100],
 ])('%s for "%s" scores %i', (name, query, score) => expect(scoreName(name, query)).toBe(score))
 
 test('on a Mac some folders are never offered, however they are spelt', () => {

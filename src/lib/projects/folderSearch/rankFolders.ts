@@ -44,7 +44,7 @@ export function rankFolders(
   for (const candidate of candidates) {
     const path = resolve(candidate.path)
     const name = basename(path)
-    const match = scoreName(name, query) || (path.toLowerCase().includes(wanted) ? WEAK_SCORE : 0)
+    const match = scoreName(name, query) || (spelledAsTyped(path).includes(wanted) ? WEAK_SCORE : 0)
     if (!match || taken.has(path) || excludeUnder.some(root => path.startsWith(root + sep))) continue
     if (shouldSkipPath(path, home, platform)) continue
     taken.add(path)
@@ -65,9 +65,12 @@ export function rankFolders(
     .map(({ folder }) => folder)
 }
 
+/** A Mac may keep the accents of names apart from their letters. */
+const spelledAsTyped = (text: string) => text.normalize().toLowerCase()
+
 /** From 100 for the very name down to 0 for no match. */
 export function scoreName(folderName: string, query: string): number {
-  const name = folderName.toLowerCase()
+  const name = spelledAsTyped(folderName)
   const wanted = query.trim().toLowerCase()
   if (!wanted) return 1
   if (name === wanted) return 100

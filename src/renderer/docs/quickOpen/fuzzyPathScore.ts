@@ -2,11 +2,14 @@ const WORD_START = 8
 const CONSECUTIVE = 6
 const SEPARATORS = '/-_. '
 
-/** How well the letters of a query are found in a text, in their order; null when they aren't. */
+/**
+ * How well the letters of a query are found in a text, in their order; null when they aren't. A Mac may keep the accents of
+ * file names apart from their letters; nobody types them that way.
+ */
 export function fuzzyScorer(query: string): (text: string) => number | null {
   const letters = query.toLowerCase().replace(/\s+/g, ' ').split('')
   return text => {
-    const lower = text.toLowerCase()
+    const lower = text.normalize().toLowerCase()
     let score = 0
     let previous = -1
     for (const letter of letters) {

@@ -1,9 +1,12 @@
 const FUZZY_SCORE = 100
 const WORD_CHARACTER = /[\p{L}\p{N}]/u
 
-/** How well a text answers a query: the very text, its start, the start of a word, anywhere, or the letters in order. */
+/**
+ * How well a text answers a query: the very text, its start, the start of a word, anywhere, or the letters in order. The
+ * names of folders are composed for that: a Mac may keep their accents apart.
+ */
 export function scoreCommandMatch(given: string, typed: string, fuzzy = true): number {
-  const [text, query] = [given.trim().toLowerCase(), typed.trim().toLowerCase()]
+  const [text, query] = [given.trim().normalize().toLowerCase(), typed.trim().toLowerCase()]
   const closeness = (distance: number) => Math.max(0, 50 - distance)
   if (!text || !query) return 0
   if (text === query) return 500
