@@ -1,4 +1,5 @@
 /** Installs and builds what is missing, then becomes the application's main process. */
+import { delimiter } from 'node:path'
 import { leave } from './ensure.mjs'
 import { setUp } from './setUp.mjs'
 
@@ -12,4 +13,15 @@ if (!hasScreen && !isHidden && !asksVersion)
   leave('There is no screen here (DISPLAY is not set), and Nuvro needs one.')
 await setUp()
 if (isDemo) await (await import('./demo.mjs')).playDemo()
+leaveToolsToDevelopers()
 await import(new URL('../dist/main.js', import.meta.url).href)
+
+/**
+ * npm puts this checkout's tools before the person's programs. The engines and terminals that Nuvro starts would take our
+ * `tsc` for the one of their project.
+ */
+function leaveToolsToDevelopers() {
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  const lastOfNpm = folders.findLastIndex(folder => folder.endsWith('node-gyp-bin'))
+  if (lastOfNpm >= 0) process.env.PATH = folders.slice(lastOfNpm + 1).join(delimiter)
+}

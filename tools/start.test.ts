@@ -10,9 +10,9 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { delimiter, dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../test/support/temporaryFolder'
 import { isNewEnough } from './nodeVersion.mjs'
 import { root } from './root.mjs'
@@ -109,6 +109,16 @@ test('it builds for whatever may change the build, and for nothing else', async 
   expect(await buildsAfter(() => utimesSync(at('src/window.ts'), 1, 1))).toBe(3)
   expect(await buildsAfter(() => rmSync(at('src/door.ts')))).toBe(4)
   expect(await buildsAfter(() => {})).toBe(4)
+})
+
+test('what it starts finds the person’s programs, not the tools of this checkout', async () => {
+  const { at, run } = freshClone()
+  await run()
+  writeFileSync(at('dist/main.js'), 'console.log(process.env.PATH)')
+  const own = [dirname(process.execPath), '/usr/bin'].join(delimiter)
+  vi.stubEnv('PATH', [at('node_modules/.bin'), '/npm/node-gyp-bin', own].join(delimiter))
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(await run()).toBe(own)
 })
 
 test.each([
