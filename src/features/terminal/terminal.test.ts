@@ -19,7 +19,10 @@ function terminals(needs: Partial<TerminalNeeds> = {}) {
     bridge: createMainBridge(ipcMain),
     isTrustedSender: () => true,
     safeTaskProjectPathAsync: async path => (path === project ? path : null),
-    agentPathEnv: () => ({ PATH: process.env.PATH, HOME: home, SHELL: 'zsh', NO_COLOR: '1', CLICOLOR: '0' }),
+    agentPathEnv: () => ({
+      ...{ PATH: process.env.PATH, HOME: home, SHELL: 'zsh' },
+      ...{ NO_COLOR: '1', CLICOLOR: '0', TERM_SESSION_ID: 'of Terminal', npm_config_prefix: '/usr' },
+    }),
     home,
     ...needs,
   })
@@ -54,7 +57,9 @@ test('a login shell with colours runs in the project, follows its size, and tell
   expect(await start({ projectPath: project })).toEqual({ ok: true, cwd: project })
   await tarquen.terminalResize({ id: 'a', cols: 100, rows: 30 })
   await tarquen.terminalResize({ id: 'a', cols: 501, rows: 40 })
-  await type('echo "$0 $PWD $TERM $COLORTERM <$NO_COLOR$CLICOLOR> $(stty size)"\n')
+  await type(
+    'echo "$0 $PWD $TERM $COLORTERM <$NO_COLOR$CLICOLOR$TERM_SESSION_ID$npm_config_prefix> $(stty size)"\n',
+  )
   await reads(`/bin/sh ${project} xterm-256color truecolor <> 30 100`)
   await type('exit 3\n')
   await until(() => heard.exits).toEqual([3])

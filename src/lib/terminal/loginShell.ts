@@ -5,9 +5,13 @@ export const TERMINAL_NAME = 'xterm-256color'
 
 /**
  * Variables that launchers set for their own child processes. In a person's shell, they would remove colours and change
- * how programs start.
+ * how programs start. The last three tell of the terminal in which we were started: a Mac's shell would take ours for
+ * that one, greet with "Restored session" and mix up their histories.
  */
-const WITHHELD = new Set(['ELECTRON_RUN_AS_NODE', 'NO_COLOR', 'FORCE_COLOR', 'NODE_DISABLE_COLORS'])
+const WITHHELD = new Set([
+  ...['ELECTRON_RUN_AS_NODE', 'NO_COLOR', 'FORCE_COLOR', 'NODE_DISABLE_COLORS'],
+  ...['TERM_PROGRAM', 'TERM_PROGRAM_VERSION', 'TERM_SESSION_ID'],
+])
 
 export interface LoginShell {
   command: string
@@ -15,9 +19,12 @@ export interface LoginShell {
   env: NodeJS.ProcessEnv
 }
 
+/** With those of `npm start`, nvm refuses to work. The shell sets the person's own anew. */
+const NPM = /^npm_/
+
 export function loginShell(inherited: NodeJS.ProcessEnv): LoginShell {
   const kept = Object.entries(inherited).filter(
-    ([name, value]) => !WITHHELD.has(name) && !(name === 'CLICOLOR' && value === '0'),
+    ([name, value]) => !WITHHELD.has(name) && !NPM.test(name) && !(name === 'CLICOLOR' && value === '0'),
   )
   const env = { ...Object.fromEntries(kept), TERM: TERMINAL_NAME, COLORTERM: 'truecolor' }
   const { SHELL = '', ComSpec } = inherited
