@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process'
+import { userInfo } from 'node:os'
 
 /** A program of the system, with arguments that are never interpreted by a shell. */
 export interface Command {
@@ -21,6 +22,16 @@ export const powerShell = (script: string, input = ''): Command => ({
 export const macScript = (script: string, ...values: string[]): Command => ({
   program: 'osascript',
   args: ['-l', 'JavaScript', '-e', script, '--', ...values],
+})
+
+/**
+ * Returns a command that opens something on macOS. A program that starts for it gets our environment and looks for the
+ * person's keychain in its home folder. In the demo, that is a folder without one, and a browser would lose its sign-ins.
+ */
+export const macOpen = (...args: string[]): Command => ({
+  program: 'open',
+  args,
+  env: { HOME: userInfo().homedir },
 })
 
 /**

@@ -6,7 +6,7 @@
 import { spawn } from 'node:child_process'
 import { dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { type Command, macScript, outputOf, powerShell } from './command'
+import { type Command, macOpen, macScript, outputOf, powerShell } from './command'
 import { macLinkOpener } from './macLinks'
 
 interface Desktop {
@@ -21,8 +21,8 @@ interface Desktop {
 
 const mac: Desktop = {
   openLink: macLinkOpener,
-  openPath: path => ({ program: 'open', args: [path] }),
-  reveal: path => [{ program: 'open', args: ['-R', path] }],
+  openPath: path => macOpen(path),
+  reveal: path => [macOpen('-R', path)],
   trash: path =>
     macScript(
       `function run([path]) {

@@ -1,4 +1,5 @@
 import { chmodSync, writeFileSync } from 'node:fs'
+import { userInfo } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../test/support/temporaryFolder'
@@ -28,6 +29,8 @@ test.skipIf(process.platform === 'win32').each([
   writeFileSync(join(folder, 'osascript'), `#!/bin/sh\necho '${application}'\n`)
   chmodSync(join(folder, 'osascript'), 0o755)
   vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`)
-  const { program, args } = await macLinkOpener(link, id, OURS)
+  vi.stubEnv('HOME', '/home/of/the/demo')
+  const { program, args, env } = await macLinkOpener(link, id, OURS)
   expect([program, ...args]).toEqual(expected)
+  expect(env).toEqual({ HOME: userInfo().homedir })
 })

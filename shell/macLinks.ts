@@ -4,7 +4,7 @@
  * Another instance of that browser, started without our profile, passes it to the person's.
  */
 import { personsBrowser } from './browser/handOn'
-import { type Command, macScript, outputOf } from './command'
+import { type Command, macOpen, macScript, outputOf } from './command'
 import { ownBrowser } from './ownBrowser'
 
 const APPLICATION_FOR = `
@@ -23,7 +23,7 @@ function run([link, id]) {
  * looked up.
  */
 export async function macLinkOpener(link: string, id = '', program = ownBrowser()): Promise<Command> {
-  const ordinary = { program: 'open', args: id ? ['-b', id, link] : [link] }
+  const ordinary = id ? macOpen('-b', id, link) : macOpen(link)
   if (!program || !/^https?:/.test(link)) return ordinary
   const application = await outputOf(macScript(APPLICATION_FOR, new URL(link).origin, id)).catch(() => '')
   return application.trim() && program.startsWith(`${application.trim()}/`)

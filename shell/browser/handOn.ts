@@ -4,7 +4,7 @@
  * it opens where it belongs.
  */
 import { spawn } from 'node:child_process'
-import type { Command } from '../command'
+import { type Command, macOpen } from '../command'
 import { HOST_ORIGIN } from './hostApp'
 
 /** True for a page of the internet, or a file that was opened with a double click. */
@@ -25,12 +25,12 @@ export const isForPerson = (url: string, isHosting: boolean): boolean =>
 export function personsBrowser(program: string, ...links: string[]): Command {
   const application = /^.+?\.app(?=\/)/.exec(program)?.[0]
   if (!application) return { program, args: links }
-  return { program: 'open', args: ['-n', '-a', application, '--args', ...links] }
+  return macOpen('-n', '-a', application, '--args', ...links)
 }
 
 export function handOn(browser: string, url: string): void {
-  const { program, args } = personsBrowser(browser, ...(isLink(url) ? [url] : []))
-  spawn(program, args, { detached: true, stdio: 'ignore' })
+  const { program, args, env } = personsBrowser(browser, ...(isLink(url) ? [url] : []))
+  spawn(program, args, { detached: true, stdio: 'ignore', env: { ...process.env, ...env } })
     .on('error', () => {})
     .unref()
 }

@@ -1,4 +1,7 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { browserSwitches } from './browserSwitches'
 
 const caches = [
@@ -26,6 +29,15 @@ test.each([
 ])('the browser of %s', (_, launch, more) => {
   const usual = { env: {}, platform: 'linux' as const, isPackaged: true, selfTest: false }
   expect(browserSwitches({ ...usual, ...launch })).toEqual([...caches, ...more])
+})
+
+test('on a Mac the browser uses the person’s keychain, and none in the demo, whose home folder has none', () => {
+  const HOME = temporaryFolder()
+  const switches = () =>
+    browserSwitches({ env: { HOME }, platform: 'darwin', isPackaged: true, selfTest: false })
+  expect(switches()).toEqual([...caches, ['use-mock-keychain']])
+  mkdirSync(join(HOME, 'Library/Keychains'), { recursive: true })
+  expect(switches()).toEqual(caches)
 })
 
 test('the self-test of the voice hears a file instead of the person', () => {

@@ -1,5 +1,6 @@
 /** How the browser that draws the windows is set up for this launch. All of it must be known before it starts. */
-import { resolve } from 'node:path'
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 
 export interface BrowserSwitchesNeeds {
   env: NodeJS.ProcessEnv
@@ -17,8 +18,12 @@ export function browserSwitches({ env, platform, isPackaged, selfTest }: Browser
     ['disk-cache-size', String(128 * MIB)],
     ['media-cache-size', String(32 * MIB)],
   ]
+  const onMac = platform === 'darwin'
   // A test copy must not make the system ask the person for the keychain.
-  if (env.TARQUEN_ALLOW_MAC_KEYCHAIN !== '1' && (selfTest || (!isPackaged && platform === 'darwin'))) {
+  if (
+    env.TARQUEN_ALLOW_MAC_KEYCHAIN !== '1' &&
+    (selfTest || (onMac && (!isPackaged || lacksKeychain(env))))
+  ) {
     switches.push([MOCK_KEYCHAIN])
     if (platform === 'linux') switches.push(['password-store', 'basic'])
   }
@@ -29,6 +34,12 @@ export function browserSwitches({ env, platform, isPackaged, selfTest }: Browser
 }
 
 export const MOCK_KEYCHAIN = 'use-mock-keychain'
+
+/**
+ * A Mac looks for the keychain in the home folder. The demo has a home folder of its own, without one, and there macOS
+ * would offer to reset the person's keychains.
+ */
+const lacksKeychain = ({ HOME = '' }: NodeJS.ProcessEnv) => !existsSync(join(HOME, 'Library/Keychains'))
 
 function fakeMicrophone({ TARQUEN_VOICE_SMOKE_AUDIO_FILE: sound }: NodeJS.ProcessEnv): Switch[] {
   return [
