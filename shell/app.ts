@@ -19,7 +19,8 @@ import type { BrowserWindow } from './window'
 interface AppEvents {
   'will-finish-launching': []
   ready: []
-  'window-all-closed': []
+  /** `wasTaken`: the last window vanished without anybody having closed it. */
+  'window-all-closed': [wasTaken: boolean]
   /** The browser ended without having been told to, and all windows with it. */
   'browser-lost': []
   /** On macOS: the application's icon was clicked. */
@@ -126,9 +127,9 @@ void engineStarted.then(() => {
 })
 
 /** Called by the window that was the last one. */
-export function lastWindowClosed(): void {
+export function lastWindowClosed(wasTaken: boolean): void {
   if (quitting) return
-  if (!app.emit('window-all-closed')) app.quit()
+  if (!app.emit('window-all-closed', wasTaken)) app.quit()
 }
 
 async function leave() {

@@ -92,6 +92,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #focused = false
   #painted = false
   #closing = false
+  #tellsOfClosing = false
   #destroyed = false
 
   constructor(options: BrowserWindowOptions) {
@@ -266,6 +267,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   ): Promise<Native> {
     const engine = await runningEngine()
     const window = await engine.openWindow({ title: this.#title, backgroundColor, bounds, partition })
+    this.#tellsOfClosing = window.tellsOfClosing
     window.events.on('focus', focused => this.#focusMoved(this, focused))
     window.events.on('closing', event => this.#mayClose(event))
     window.events.on('lost', (...how) => this.emit('lost', new ShellEvent(), goneDetails(...how)))
@@ -347,7 +349,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.#focused = false
     openWindows.delete(this)
     this.emit('closed')
-    if (openWindows.size === 0) lastWindowClosed()
+    if (openWindows.size === 0) lastWindowClosed(this.#tellsOfClosing && !this.#closing)
   }
 }
 

@@ -33,6 +33,8 @@ export interface EngineWindow {
   readonly browser: ProtocolSession
   readonly windowId: number
   readonly events: EventEmitter<EngineWindowEvents>
+  /** True if `closing` is emitted whenever the person closes the window. */
+  readonly tellsOfClosing: boolean
   /** Settles when the window has closed, whoever closed it. */
   readonly closed: Promise<void>
   /**

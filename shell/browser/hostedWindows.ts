@@ -48,8 +48,8 @@ const TYPING_PATIENCE_MS = 8000
 
 /**
  * How long a window that a listener keeps open may still change its mind: the listener may only want to look first, and
- * close it a moment later. The browser's own quit, the usual one on a Mac, asks window after window and stops at the
- * first that stays open.
+ * close it a moment later. The browser's own quit, as when the person logs out of a Mac, asks window after window and
+ * stops at the first that stays open.
  */
 const SECOND_THOUGHT_MS = 500
 
@@ -202,6 +202,7 @@ function hostedWindow(
     browser: pipe,
     windowId,
     events,
+    tellsOfClosing: true,
     closed,
     farewell,
     async close() {

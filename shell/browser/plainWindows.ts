@@ -49,6 +49,7 @@ export function plainWindows(needs: PlainWindowsNeeds): OpenWindow {
       browser: pipe,
       windowId,
       events: new EventEmitter(),
+      tellsOfClosing: false,
       closed,
       farewell: createFarewell(() => page),
       // Here the browser itself tells the page that it closes.

@@ -1,8 +1,9 @@
 import { EventEmitter } from 'node:events'
 import { expect, test, vi } from 'vitest'
+import type { RunningThing } from '../../lib/application/requests/runningWork'
 import { installEnding } from './ending'
 
-function running(platform: NodeJS.Platform = 'linux') {
+function running(platform: NodeJS.Platform = 'linux', atWork: RunningThing[] = []) {
   const steps: string[] = []
   const step = (name: string) => () => void steps.push(name)
   let closed = () => {}
@@ -31,7 +32,7 @@ function running(platform: NodeJS.Platform = 'linux') {
       endAll: ({ status }) => steps.push(`turns end: ${status}`),
     },
     telemetryWriter: { flushSync: step('log written') },
-    runningWork: { endUpkeep: step('upkeep ended'), endAll: step('work ended') },
+    runningWork: { endUpkeep: step('upkeep ended'), endAll: step('work ended'), list: async () => atWork },
     beforeQuit: [async () => void steps.push('drafts saved'), () => Promise.reject('stuck')],
     limitMs: 300,
   })
@@ -67,6 +68,18 @@ test.each([
   windows.isOpen = isOpen
   app.emit(event)
   expect(steps.at(-1)).toBe(outcome)
+})
+
+test('on a Mac, the menu bar’s Quit ends the application unless something is at work', async () => {
+  const quitsWith = async (...atWork: RunningThing[]) => {
+    const { app, steps, windows } = running('darwin', atWork)
+    windows.isOpen = false
+    app.emit('window-all-closed', true)
+    await new Promise(setImmediate)
+    return steps.includes('held')
+  }
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect([await quitsWith(), await quitsWith({ what: 'a reply' })]).toEqual([true, false])
 })
 
 test('another end on the way out cuts nothing short, and a click on the icon opens nothing', async () => {

@@ -15,10 +15,8 @@ export interface OpenTurns {
 export interface EndingNeeds {
   app: {
     on(event: 'before-quit', listener: (event: { preventDefault(): void }) => void): unknown
-    on(
-      event: 'browser-lost' | 'window-all-closed' | 'activate' | 'second-instance',
-      listener: () => void,
-    ): unknown
+    on(event: 'browser-lost' | 'activate' | 'second-instance', listener: () => void): unknown
+    on(event: 'window-all-closed', listener: (wasTaken: boolean) => void): unknown
     letNextCopyWait(): void
     quit(): void
   }
@@ -28,7 +26,7 @@ export interface EndingNeeds {
   openWindows: () => readonly { farewell(): { heard: Promise<void>; over: Promise<void> } }[]
   turns: OpenTurns
   telemetryWriter: { flushSync(): void }
-  runningWork: Pick<RunningWork, 'endUpkeep' | 'endAll'>
+  runningWork: Pick<RunningWork, 'endUpkeep' | 'endAll' | 'list'>
   /** What a quit waits for, once. */
   beforeQuit: readonly (() => Promise<unknown>)[]
   /** For all of it together. The person may be starting the application again already. */
@@ -52,10 +50,11 @@ export function installEnding({
 
   app.on('activate', openWhenNoneIs)
   app.on('second-instance', openWhenNoneIs)
-  app.on('window-all-closed', () => {
+  app.on('window-all-closed', wasTaken => {
     if (platform !== 'darwin') app.quit()
+    else if (wasTaken) void quitWhenIdle()
   })
-  // Nothing could open a window any more. On a Mac it is the usual quit: the menu bar and the Dock's icon are the browser's.
+  // Nothing could open a window any more.
   app.on('browser-lost', () => app.quit())
 
   app.on('before-quit', event => {
@@ -71,6 +70,15 @@ export function installEnding({
       app.quit()
     })
   })
+
+  /**
+   * On a Mac, the menu bar and the Dock's icon belong to a program of the browser's that only shows the windows. Its "Quit"
+   * takes them away without a question, so what is at work goes on.
+   */
+  async function quitWhenIdle(): Promise<void> {
+    const running = await runningWork.list()
+    if (running.length === 0 && !windows.hasAny()) app.quit()
+  }
 
   function endWork(): void {
     for (const step of [
