@@ -10,7 +10,6 @@ export const commandLine = {
     appended.set(name, value)
   },
   hasSwitch: (name: string): boolean => appended.has(name) || given(name) !== undefined,
-  getSwitchValue: (name: string): string => appended.get(name) ?? given(name) ?? '',
 }
 
 /** Returns the switches in the form that the browser takes. */

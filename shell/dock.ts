@@ -9,7 +9,6 @@ let badge = ''
 let lastBounce = 0
 
 export const dock = {
-  getBadge: (): string => badge,
   /** Shows a number as it is and any other text as a dot; an empty text removes the badge. */
   setBadge(text: string): void {
     badge = text

@@ -23,7 +23,6 @@ class Screen extends EventEmitter<ScreenEvents> {
    * position.
    */
   getCursorScreenPoint = (): Point | undefined => pointer
-  getAllDisplays = (): Display[] => [...displays]
   getPrimaryDisplay = (): Display => displays[0]!
   getDisplayMatching = (rectangle: Rectangle): Display => matchingDisplay(displays, rectangle)
   getDisplayNearestPoint = (point: Point): Display => nearestDisplay(displays, point)

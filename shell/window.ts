@@ -75,8 +75,6 @@ let lastId = 0
 export class BrowserWindow extends EventEmitter<WindowEvents> {
   static getAllWindows = (): BrowserWindow[] => [...openWindows]
   static fromId = (id: number): BrowserWindow | null => find(window => window.id === id)
-  static fromWebContents = (contents: WebContents): BrowserWindow | null =>
-    find(window => window.webContents === contents)
   static getFocusedWindow = (): BrowserWindow | null => find(window => window.isFocused())
 
   readonly id = ++lastId

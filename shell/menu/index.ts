@@ -26,7 +26,6 @@ let applicationMenu: Menu | null = null
 
 export class Menu {
   static buildFromTemplate = (template: MenuItemConstructorOptions[]): Menu => new Menu(menuItems(template))
-  static getApplicationMenu = (): Menu | null => applicationMenu
   static setApplicationMenu(menu: Menu | null): void {
     applicationMenu = menu
   }

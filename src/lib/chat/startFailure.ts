@@ -135,7 +135,7 @@ export function startFailureReason(output: unknown): StartFailureReason {
 export const fixFor = (line: unknown): string => FIXES.find(([when]) => when.test(textOf(line)))?.[1] ?? ''
 
 /** Every tick begins with this line. */
-export const ENGINE_LINE = /^Engine for \S+: .* \(from \w+\)\.$/
+const ENGINE_LINE = /^Engine for \S+: .* \(from \w+\)\.$/
 
 /** What a dying program writes around its reason: stacks, footers and the dumped fields of the error. */
 const NOISE = [

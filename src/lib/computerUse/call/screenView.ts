@@ -80,8 +80,7 @@ export const displayReport = ({ display }: ScreenView): Display => structuredClo
 
 export const pointOf = ({ x, y }: Fields): Point => ({ x: finiteNumber(x) ?? 0, y: finiteNumber(y) ?? 0 })
 
-export const wholeNumberOf = (value: unknown): number | null =>
-  Number.isInteger(value) ? (value as number) : null
+const wholeNumberOf = (value: unknown): number | null => (Number.isInteger(value) ? (value as number) : null)
 
 const isPositive = (value: unknown): value is number => (finiteNumber(value) ?? 0) > 0
 

@@ -4,7 +4,7 @@ import { type Fields, hasText, textOf } from '../../base/json/fields'
 import { isUuid } from '../../base/text/identifiers'
 import { FleetFailure } from './views'
 
-export const LONGEST_TITLE = 200
+const LONGEST_TITLE = 200
 export const LONGEST_DESCRIPTION = 16_000
 
 // biome-ignore format: one list

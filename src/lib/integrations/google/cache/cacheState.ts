@@ -145,7 +145,6 @@ export function createGoogleCacheState({ statePath, guard }: GoogleCacheStateNee
 
   return {
     run,
-    isStillOwner,
     removeMarker: markers.remove,
 
     /** Null only without an owner. */

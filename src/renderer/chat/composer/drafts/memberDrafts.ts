@@ -24,7 +24,7 @@ export function useMemberDrafts(projectId: string): readonly MemberDraft[] {
 
 const subscribe = (listen: () => void) => chatDrafts.subscribe(EVERY, listen)
 
-export const memberDrafts = (projectId: string): MemberDraft[] =>
+const memberDrafts = (projectId: string): MemberDraft[] =>
   chatDrafts
     .entries()
     .filter(([key]) => key.startsWith(draftKeyOf(projectId, 't_member_')))

@@ -23,7 +23,7 @@ export const eventKey = ({ source, accountId, calendarName, id, summary, start }
   [source, accountId ?? calendarName, id || summary, start].join('|')
 
 /** In milliseconds. An event without a valid end takes an hour, or its day. */
-export function timesOf(event: CalendarEvent): { start: number; end: number } {
+function timesOf(event: CalendarEvent): { start: number; end: number } {
   const [start, end] = [parseEventTime(event.start), parseEventTime(event.end)]
   if (end > start) return { start, end }
   const midnight = +addDays(new Date(start), 1)
