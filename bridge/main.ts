@@ -2,6 +2,7 @@
  * The main process's side of the bridge: request handlers, listeners and pushed events, with types from the table of
  * members.
  */
+import { refuse } from '../src/lib/base/answers'
 import type { MessageEndpoint } from '../src/lib/security/ipcGuard'
 import type { Page, PageMessage } from '../src/lib/security/pages'
 import type { ChatEventEnvelope } from '../src/types'
@@ -15,6 +16,7 @@ import {
   type RequestMember,
 } from './kinds'
 import { type MemberName, type Members, members } from './members'
+import { personalActs } from './personalActs'
 
 type NamesOf<Kind extends Member['kind']> = {
   [Name in MemberName]: Members[Name]['kind'] extends Kind ? Name : never
@@ -58,10 +60,15 @@ export interface LateAreas {
 }
 
 const FAILED_TO_START = 'This part of Nuvro did not start. Restart Nuvro and try again.'
+const ACCOUNT_CHANGED = 'The signed-in account changed.'
 
 type Listener = (message: PageMessage, ...values: unknown[]) => unknown
 
-export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>): MainBridge {
+/** `showsAnother`: whether the page still shows somebody else than is signed in. */
+export function createMainBridge(
+  ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>,
+  showsAnother = async (_page: Page) => false,
+): MainBridge {
   const answeredBy = new Map<string, { name: MemberName; listener: Listener }>()
   const registered = new Set<string>()
 
@@ -74,11 +81,21 @@ export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>
     const other = answeredBy.get(channel)?.name
     if (other) throw new Error(`"${name}" can't be registered: "${other}" already answers on ${channel}.`)
     // The handler's result is returned, because code that wraps a listener waits for it.
-    const listener: Listener = (message, ...values) =>
+    const work: Listener = (message, ...values) =>
       handler((member.isPair ? values : values[0]) as never, message)
+    const listener = personalActs.has(name) ? inOwnName(work) : work
     answeredBy.set(channel, { name, listener })
     register(channel, member, listener)
   }
+
+  const inOwnName =
+    (work: Listener): Listener =>
+    async (message, ...values) => {
+      if (!(await showsAnother(message.sender))) return work(message, ...values)
+      push(message.sender, 'onAccountChanged')
+      // The feed reads the message. Without a status, a customer's email would count as perhaps sent.
+      return { ...refuse(ACCOUNT_CHANGED), message: ACCOUNT_CHANGED, status: 409 }
+    }
 
   function register(channel: string, { kind }: RequestMember | OneWayMember, listener: Listener) {
     if (registered.has(channel)) return

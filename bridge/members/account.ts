@@ -7,11 +7,15 @@ import type {
   Result,
   TarquenConfig,
 } from '../../src/types'
-import { bareEvent, bareRequest, event, request } from '../kinds'
+import { bareEvent, bareRequest, event, oneWay, request } from '../kinds'
 
 /** The person's sign-in, and whether this computer is ready to work. */
 export const account = {
   getConfig: bareRequest<TarquenConfig>(),
+  /** Somebody may have signed in or out, be it with the command-line tool. */
+  onAccountChanged: bareEvent(),
+  /** Says whose things the page shows from now on (`accountOwner`). */
+  accountShown: oneWay<{ owner: string }>().args('owner'),
   getCurrentOperator: request<{ projectPath?: string | null }, CurrentOperatorProfile>().args('projectPath'),
   getNuvroReadiness: request<{ cwd?: string }, NuvroReadiness>().args('cwd'),
   installBootstrapTool: request<

@@ -79,7 +79,7 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
     findWorker: members.findWorker,
   })
   instrumentIpcMain(ipcMain, { stalls, isTrustedSender, authorize })
-  const bridge = createMainBridge(ipcMain)
+  const bridge = createMainBridge(ipcMain, page => areas.account.showsAnother(page))
   actionTicketsFeature({ bridge, isTrustedSender, requestTicket, noteFrontApp: voice.noteFrontApp })
 
   const hardenWebContents = createPageHardening({

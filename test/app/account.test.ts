@@ -10,6 +10,7 @@ import { fakeCodex } from '../fakes/codex/fakeCodex'
 import { fakeDesktop } from '../fakes/desktop'
 import { startSecureWeb } from '../fakes/secureWeb'
 import { launchForTest, startApplication } from '../support/application'
+import { person, vineyard } from '../support/person'
 import { temporaryFolder } from '../support/temporaryFolder'
 
 /** The application beside a backend, in the home folder of somebody who may have signed in before. */
@@ -102,4 +103,28 @@ test('a sign-in that lapses is renewed before a window hears of it, and once for
 
   const calls = () => app.telemetry('api_call').filter(({ route }) => route === '/api/credits/balance')
   await expect.poll(() => calls().map(({ status }) => status)).toEqual([401, 200])
+})
+
+test('all windows learn of a sign-in with the command-line tool, and none sends what is the last person’s', async () => {
+  const env = { TARQUEN_FAKE_PICK_DIRECTORY: vineyard() }
+  const { inPage, page, pages, credentials, requestsTo } = await startWithBackend(signInOf('ann'), env)
+  await person(page).press('Add a folder')
+  await person(page).composer.waitFor()
+  await inPage(tarquen => tarquen.newWindow())
+  await expect.poll(pages).toHaveLength(2)
+  const allShow = (email: string) =>
+    Promise.all(pages().map(page => page.getByRole('button', { name: email }).waitFor()))
+  await allShow('ann@nuvro.example')
+  const { accountOwner = '' } = await inPage(tarquen => tarquen.getConfig())
+
+  writeFileSync(credentials, JSON.stringify(signInOf('bob')))
+  await allShow('bob@nuvro.example')
+
+  const sent = await inPage((tarquen, ann) => {
+    // As if this page were too busy to have heard of it.
+    tarquen.accountShown(ann)
+    return tarquen.crmDeskSend({ leadId: 'noor', body: 'Hello', kind: 'first' })
+  }, accountOwner)
+  expect(sent).toMatchObject({ ok: false, error: 'The signed-in account changed.' })
+  expect(requestsTo('/desk/send')).toEqual([])
 })

@@ -67,10 +67,6 @@ export async function integrationsAtWork({
     ...googleSession,
     ...{ backend, home, opened, page, requestsTo, signIn, tarquen, telemetry, listings },
 
-    /** A window is looked at, and shows whoever is signed in. */
-    showWindow: async () =>
-      account.rendererConfigPayload(await account.getConfigPayloadAsync({ includeCli: false })),
-
     /** Runs work as a Google action of whoever is signed in. */
     async guarded<Value>(work: () => Promise<Value>): Promise<Value> {
       const answer = await googleSessionGuard.run(await googleProjectContext.personal(), async () => ({

@@ -36,7 +36,6 @@ export function assembleGoogleSession(areas: EarlyAreas): GoogleSessionArea {
     guard: googleSessionGuard,
     readProjectsAsync: areas.projects.readProjectsAsync,
     loadAccount: loadLocalFleetAccount,
-    showsAnother: areas.account.showsAnother,
     async fetchMemberships({ backendUrl, authToken: token }) {
       const { authorizedBusinesses } = await import('../../lib/projects/cloud/localBusinesses')
       const limits = { timeoutMs: MEMBERSHIP_TIMEOUT_MS, signal: AbortSignal.timeout(MEMBERSHIP_TIMEOUT_MS) }

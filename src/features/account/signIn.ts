@@ -26,8 +26,19 @@ export function signInFeature(needs: SignInNeeds): { handleNuvroAuthUrl: (link: 
   const { bridge, account, signIn, mainAppWindows, neighbours, logTelemetry } = needs
   const { google, browser } = neighbours
 
+  const pages = () => mainAppWindows().map(({ webContents }) => webContents)
   const freshConfig = async (): Promise<TarquenConfig> =>
     account.rendererConfigPayload(await account.getConfigPayloadAsync())
+
+  let isWatched = false
+  bridge.listen('accountShown', ({ owner }, { sender }) => {
+    account.noteShownOwner(sender, owner)
+    // Before the first sign-in there is no folder to watch.
+    if (!owner || isWatched) return
+    isWatched = true
+    // People sign in with the command-line tool, too.
+    account.watchNuvroCreds(() => bridge.push(pages(), 'onAccountChanged'))
+  })
 
   bridge.handle('openNuvroLogin', signIn.openNuvroLogin)
   bridge.handle('receiveNuvroLinks', needs.receiveLinks)
@@ -61,7 +72,7 @@ export function signInFeature(needs: SignInNeeds): { handleNuvroAuthUrl: (link: 
       if (answer === 'ignored') return
       if (answer === 'rejected') {
         // The window with the sign-in says so.
-        for (const { webContents } of mainAppWindows()) bridge.push(webContents, 'onNuvroAuthRejected')
+        bridge.push(pages(), 'onNuvroAuthRejected')
         return
       }
       const [window] = mainAppWindows()

@@ -62,16 +62,6 @@ test('a change of the sign-in aborts what is under way, and nothing leaves until
   expect(await tarquen.inboxSend(mail)).toEqual({ ok: true })
 })
 
-test('nothing is sent from a window that still shows whoever was signed in before', async () => {
-  const { tarquen, requestsTo, showWindow, signIn } = await integrationsAtWork()
-  await showWindow()
-  signIn('ben')
-  expect(await tarquen.inboxSend(mail)).toEqual({ ok: false, error: ACCOUNT_CHANGED })
-  expect(requestsTo(SEND)).toEqual([])
-  await showWindow()
-  expect(await tarquen.inboxSend(mail)).toEqual({ ok: true })
-})
-
 test.each([
   ['a mail that left before a renewal is told as sent', SEND, 'ann', { ok: true }],
   ['another person hears nothing of it', SEND, 'ben', { ok: false, error: ACCOUNT_CHANGED }],

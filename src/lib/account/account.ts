@@ -3,6 +3,7 @@ import type { Settings } from '../application/settings'
 import { accountOwner } from '../backend/accountOwner'
 import type { BackendClient } from '../backend/backendClient'
 import type { QueueFileOperation } from '../base/files/fileQueue'
+import type { Page } from '../security/pages'
 import type { LogTelemetry } from '../telemetry/logTelemetry'
 import { createConfiguration } from './configuration'
 import { createCredentialsFile } from './credentialsFile'
@@ -74,6 +75,14 @@ export function createAccount(needs: AccountNeeds) {
   })
   const reads = { ...configuration, apiJsonCached: backend.apiJsonCached }
 
+  /** Names the signed-in person, as `accountOwner` does. Never fails: a sign-in that can't be read counts as none. */
+  async function whoIsIn(): Promise<string> {
+    const { token, userId } = await loadNuvroCredsAsync()
+    const { backendUrl } = settings
+    return accountOwner({ backendUrl, authToken: env.TARQUEN_AUTH_TOKEN || token, userId })
+  }
+  const shownOwners = new WeakMap<Page, string>()
+
   return {
     ...credentials,
     ...configuration,
@@ -85,11 +94,12 @@ export function createAccount(needs: AccountNeeds) {
         cloudFolders.refresh()
       },
     }),
-    /** Names the signed-in person, as `accountOwner` does. Never fails: a sign-in that can't be read counts as none. */
-    async whoIsIn(): Promise<string> {
-      const { token, userId } = await loadNuvroCredsAsync()
-      const { backendUrl } = settings
-      return accountOwner({ backendUrl, authToken: env.TARQUEN_AUTH_TOKEN || token, userId })
+    whoIsIn,
+    noteShownOwner: (page: Page, owner: string) => void shownOwners.set(page, owner),
+    /** Whether the page still shows somebody else than is signed in. */
+    async showsAnother(page: Page): Promise<boolean> {
+      const [shown, owner] = [shownOwners.get(page), await whoIsIn()]
+      return !!shown && !!owner && shown !== owner
     },
     nuvroSession,
     startNuvroSessionRenewLoop,

@@ -5,6 +5,7 @@
 import { readFile, rm, writeFile } from 'node:fs/promises'
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import { inFileQueue } from '../base/files/fileQueue'
+import { watchFile } from '../base/files/watchFile'
 import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { isRecord, jsonOf } from '../base/json/json'
 import { getNuvroCredentialsPath, type NuvroCredentials, normalizeNuvroCredsPayload } from './credentials'
@@ -16,6 +17,7 @@ export type SavedSignIn =
 
 export interface CredentialsFile {
   read: () => Promise<SavedSignIn>
+  watch: (changed: () => void) => () => void
   /** Runs `work` while nobody else in this application changes the file, and answers or fails as it does. */
   change: <Result>(work: (file: CredentialsWriter) => Promise<Result>) => Promise<Result>
 }
@@ -49,6 +51,8 @@ export function createCredentialsFile({ home, queueFileOperation }: CredentialsF
         return { state: (error as NodeJS.ErrnoException).code === 'ENOENT' ? 'missing' : 'unreadable' }
       }
     },
+
+    watch: changed => watchFile(path, changed),
 
     change: work => inFileQueue(queueFileOperation, path, () => work(writer), 'credentials file busy'),
   }

@@ -73,6 +73,8 @@ export function createCredentialsStore({ file, beginAccountChange, now = Date.no
 
   return {
     loadNuvroCredsAsync,
+    /** Answers the function that ends it. */
+    watchNuvroCreds: (changed: () => void) => file.watch(() => readOnce().then(changed)),
     /** For callers that can't wait: what is known now. The next call knows what the file says. */
     loadNuvroCreds(): NuvroCredentials {
       loadNuvroCredsAsync()

@@ -12,7 +12,6 @@ export interface WindowConfigNeeds {
 export function createWindowConfig({ onAccountChange }: WindowConfigNeeds) {
   let account: string | undefined
   let accountSession = ''
-  let shownOwner = ''
 
   function markOf(key: string): string {
     if (key !== account) {
@@ -25,20 +24,14 @@ export function createWindowConfig({ onAccountChange }: WindowConfigNeeds) {
 
   return {
     rendererConfigPayload({ authToken, signInExpired = false, ...shared }: MainConfig): TarquenConfig {
-      shownOwner = accountOwner({ ...shared, authToken })
       return {
         ...shared,
         signedIn: !!authToken && !signInExpired,
         signInExpired,
-        accountOwner: shownOwner,
+        accountOwner: accountOwner({ ...shared, authToken }),
         accountSession: markOf(accountKey(authToken, shared.userId)),
       }
     },
-    /**
-     * Whether the windows show what is somebody else's than this `owner`'s. They learn of a sign-in with the command-line
-     * tool only once they are looked at again.
-     */
-    showsAnother: (owner: string) => shownOwner !== '' && owner !== '' && owner !== shownOwner,
     /** Nobody else has signed in, and nobody out, since this configuration was made. */
     isCurrentAccount: (config: TarquenConfig) => config.accountSession === accountSession,
   }

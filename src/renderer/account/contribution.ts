@@ -23,13 +23,15 @@ export const contribution: Contribution = {
         .load()
         .catch(() => {})
     load()
-    // People sign in with the command-line tool too.
+    workbench.bridge.onAccountChanged(load)
+    // A sign-in also lapses by itself.
     window.addEventListener('focus', load)
     // A window in the background must not go on showing the mail of somebody who has signed out in another.
     const otherWindows = new BroadcastChannel('tarquen:account')
     otherWindows.onmessage = load
     let person = ''
     accountOf(workbench).state.subscribe(({ config }, before) => {
+      if (config !== before.config) workbench.bridge.accountShown(config?.accountOwner ?? '')
       const owner = config?.accountOwner || person
       if (person && owner !== person) workbench.chats.holdQueued()
       person = owner

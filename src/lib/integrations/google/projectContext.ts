@@ -5,12 +5,7 @@
 import type { Project } from '../../../types'
 import type { MainConfig } from '../../account/configuration'
 import { createSingleFlights } from '../../base/async/singleFlight'
-import {
-  ACCOUNT_CHANGED,
-  type GoogleContext,
-  type GoogleSessionCapture,
-  type GoogleSessionGuard,
-} from './sessionGuard'
+import type { GoogleContext, GoogleSessionCapture, GoogleSessionGuard } from './sessionGuard'
 
 const CHANGED_MEANWHILE = 'The signed-in account changed while verifying this project.'
 
@@ -27,8 +22,6 @@ export interface GoogleProjectContextNeeds {
   guard: Pick<GoogleSessionGuard, 'capture' | 'verify'>
   readProjectsAsync: () => Promise<Project[]>
   loadAccount: () => Promise<Account>
-  /** Whether the windows still show somebody else than this owner: what is sent from there is that person's. */
-  showsAnother: (owner: string) => boolean
   /** Never from a cache. */
   fetchMemberships: (account: Account) => Promise<Binding[]>
 }
@@ -85,9 +78,7 @@ export function createGoogleProjectContext(needs: GoogleProjectContextNeeds) {
     async capture(windowId: number, requestedProjectId?: unknown): Promise<GoogleContext> {
       const projectId = requestedProjectId ?? projectOfWindow.get(windowId)
       if (projectId === undefined) return { ok: false, error: 'Choose a project before using Google.' }
-      const context = await contextOf(String(projectId))
-      const isStale = context.ok && needs.showsAnother(context.session?.owner ?? '')
-      return isStale ? { ok: false, error: ACCOUNT_CHANGED } : context
+      return contextOf(String(projectId))
     },
 
     bind(windowId: number, projectId: string): Promise<GoogleContext> {

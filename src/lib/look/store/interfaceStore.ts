@@ -8,6 +8,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { InterfacePayload, InterfaceRejection, InterfaceSetAnswer, Outcome } from '../../../types'
 import { refuse } from '../../base/answers'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
+import { watchFile } from '../../base/files/watchFile'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { isEngineFamily } from '../engineFamily'
 import { interfacePayload } from '../interfacePayload'
@@ -16,7 +17,6 @@ import { normalizeInterface } from '../normalizeInterface'
 import { type InterfaceSpec, type Look, registry } from '../registry'
 import { changedPaths } from './changedPaths'
 import { readWithin, writeOwnFile } from './interfaceFiles'
-import { watchFile } from './watchFile'
 
 const KEPT_LOOKS = 10
 

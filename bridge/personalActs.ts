@@ -1,0 +1,57 @@
+/**
+ * What the person does in their own name, and mostly can't take back. A page that still shows somebody else's things is
+ * refused: the act would be the next person's.
+ */
+import type { Refusal } from '../src/lib/base/answers'
+import type { Answer, RequestName } from './main'
+
+/** The requests whose answer can be a refusal. Each area has a status of its own. */
+type ActName = {
+  [Name in RequestName]: Refusal & { status: never } extends Answer<Name> ? Name : never
+}[RequestName]
+
+const names: ActName[] = [
+  // Mail, calendars and customers.
+  'startIntegration',
+  'disconnectIntegration',
+  'googleAccounts',
+  'inboxAction',
+  'inboxSend',
+  'inboxBulkArchive',
+  'respondCalendarEvent',
+  'changeCalendarEvent',
+  'createCalendarEvent',
+  'crmInstall',
+  'crmDeskSend',
+  'crmDeskMark',
+  'crmDeskImport',
+
+  // Documents, and folders in the cloud.
+  'publishDoc',
+  'updatePublishedDoc',
+  'exportDocGdoc',
+  'publishLocalBusinessArtifact',
+  'syncCloudFolder',
+  'desktopOrbCloud',
+
+  // The feed.
+  'feedDecide',
+  'feedPass',
+  'feedDismiss',
+  'feedReact',
+  'feedReply',
+  'feedDiscuss',
+  'feedWork',
+  'feedSend',
+  'feedSay',
+  'feedClear',
+  'feedForgetNote',
+  'feedTalkStream',
+  'feedAskStream',
+
+  // Work that goes on at the person's cost.
+  'setMemberLoopAlwaysOn',
+  'startTeamHubLoopDuration',
+]
+
+export const personalActs: ReadonlySet<string> = new Set(names)
