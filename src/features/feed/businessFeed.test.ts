@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { failures, refuse } from '../../../test/fakes/backend/answers'
+import { failures, type Reply, refuse } from '../../../test/fakes/backend/answers'
 import { businessFeed, channelComment, channelPost } from '../../../test/fakes/backend/routes/feed'
 import { signInOf } from '../../../test/fakes/backend/tokens'
 import { feedCard } from '../../../test/fakes/nuvro/feedFile'
@@ -161,6 +161,32 @@ test('a teammate’s comment is handed off, and a retry repeats the words first 
   expect(backend.requests.filter(({ route }) => route.endsWith('/assign'))).toMatchObject([
     { body: handoff },
     { body: handoff },
+  ])
+})
+
+test('words that arrived without an answer are there once, also after a second try', async () => {
+  const { tarquen, backend } = await feedAtWork()
+  const { posts } = businessFeed(backend.computers)
+  const by = { member_type: 'user' }
+  const arrives =
+    (list: object[], words: object): Reply =>
+    response => {
+      list.unshift(words)
+      response.destroy()
+    }
+  backend.next(
+    'POST /api/tuskel/acme/channels/feed/posts',
+    arrives(posts, channelPost('p3', { content: 'Hello', ...by })),
+  )
+  backend.next(
+    'POST /api/tuskel/acme/posts/p3/replies',
+    arrives(posts[0]!.replies, channelComment('r2', 'Yes', by)),
+  )
+  const say = () => tarquen.feedSay({ source: acme, text: 'Hello' })
+  const reply = () => tarquen.feedReply({ source: acme, cardId: 'p3', text: 'Yes' })
+  for (const send of [say, reply]) expect([(await send()).ok, (await send()).ok]).toEqual([false, true])
+  expect(posts.filter(({ content }) => content === 'Hello')).toMatchObject([
+    { replies: [{ content: 'Yes' }] },
   ])
 })
 

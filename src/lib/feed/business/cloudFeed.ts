@@ -6,7 +6,15 @@ import pMap from 'p-map'
 import type { FeedFilter, FeedOffers } from '../../../types'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import { createSingleFlights } from '../../base/async/singleFlight'
-import { type Fields, listOf, numberOf, recordOf, trimmedTextOf as text } from '../../base/json/fields'
+import { isRecent, MINUTE_MS } from '../../base/durations'
+import {
+  type Fields,
+  listOf,
+  numberOf,
+  recordOf,
+  trimmedTextOf as text,
+  timestampOf,
+} from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { collapseSpaces, ellipsize } from '../../base/text/plainText'
 import {
@@ -26,6 +34,8 @@ import { handoffsOf, handoffText, type PostCard, postCard } from './postCard'
 
 const FEED_LIMIT = 50
 const READS_AT_ONCE = 6
+/** Later, the same words are new ones. */
+const SECOND_TRY_MS = 5 * MINUTE_MS
 /** The steps of a hand-off. What they record shows on the card of their source post. */
 const BOOKKEEPING = ['claim', 'assign', 'assignment', 'started', 'touch']
 
@@ -69,6 +79,29 @@ export function createCloudFeed(cloud: BackendCall) {
     (...args: Args) =>
       work(...args).finally(() => changes++)
 
+  /** When words were sent that got no answer. */
+  const unanswered = new Map<string, number>()
+  /** Such words may have arrived, so a second try looks for them among `listed` first. */
+  async function sendOnce(
+    channel: Channel,
+    route: string,
+    body: { content: string; kind?: string },
+    listed: () => Promise<Fields[]>,
+  ): Promise<Fields> {
+    const key = JSON.stringify([channel.businessId, route, body.content])
+    const lastTry = unanswered.get(key) ?? 0
+    const isThere = ({ member_type, content, created_at }: Fields) =>
+      member_type !== 'agent' &&
+      text(content) === body.content &&
+      // The backend's clock may be slow.
+      timestampOf(created_at) > lastTry - MINUTE_MS
+    const arrived = isRecent(lastTry, SECOND_TRY_MS) && (await listed()).find(isThere)
+    unanswered.set(key, Date.now())
+    const sent = arrived || (await channel.call(route, post(body)))
+    unanswered.delete(key)
+    return sent
+  }
+
   /** An operation on one business's channel, whose failed calls become its answer. */
   const operation =
     <Args extends unknown[], Answer>(work: (channel: Channel, ...args: Args) => Promise<Answer>) =>
@@ -94,8 +127,10 @@ export function createCloudFeed(cloud: BackendCall) {
     say: change(
       operation(async (channel, content: string) => {
         if (content.length > LONG_REPLY_MAX) return tooLong('post', LONG_REPLY_MAX)
-        if (!(await channel.list())) return NOT_READY
-        const posted = await channel.call('/channels/feed/posts', post({ content, kind: 'message' }))
+        const posts = await channel.list()
+        if (!posts) return NOT_READY
+        const body = { content, kind: 'message' }
+        const posted = await sendOnce(channel, '/channels/feed/posts', body, async () => posts)
         return versioned({ card: postCard(posted) })
       }),
     ),
@@ -104,7 +139,8 @@ export function createCloudFeed(cloud: BackendCall) {
       operation(async (channel, cardId: string, content: string) => {
         if (!content) return NO_WORDS
         if (content.length > LONG_REPLY_MAX) return tooLong('comment', LONG_REPLY_MAX)
-        await channel.call(`${postRoute(cardId)}/replies`, post({ content }))
+        const comments = () => channel.comments(cardId)
+        await sendOnce(channel, `${postRoute(cardId)}/replies`, { content }, comments)
         // The comment is stored. To call that a failure would make the person send it again.
         return versioned({ card: await readCard(channel, cardId).catch(() => null) })
       }),
