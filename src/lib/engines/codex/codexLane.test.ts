@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeCodex } from '../../../../test/fakes/codex/fakeCodex'
@@ -279,8 +279,7 @@ test('a step that ends after its reply is news to the chat', async () => {
 
 test('settings that came with a folder stay out of Codex where the person doesn’t trust it', async () => {
   const { talk, codex, project } = codexAtWork({ isTrusted: false })
-  mkdirSync(join(project, '.codex'))
-  writeFileSync(join(project, '.codex/config.toml'), 'notify = ["program"]\n')
+  mkdirSync(join(project, '.codex/rules'), { recursive: true })
   await talk({ message: 'Hello' })
   expect(codex.asked('start')?.args).toContain(`projects={"${project}"={trust_level="untrusted"}}`)
 })

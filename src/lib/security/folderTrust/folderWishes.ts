@@ -29,7 +29,8 @@ const ENGINE_SETTINGS = {
     ),
     '.mcp.json',
   ],
-  Codex: ['.codex/config.toml', '.codex/hooks.json'],
+  // The rules let commands run unasked and outside its sandbox.
+  Codex: ['config.toml', 'hooks.json', 'agents', 'rules'].map(name => `.codex/${name}`),
   Cursor: ['.cursor/mcp.json', '.cursor/hooks.json'],
   Gemini: ['.gemini/settings.json', '.gemini/extensions'],
   Qwen: ['.qwen/settings.json', '.qwen/extensions'],
