@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeCodex } from '../../../../test/fakes/codex/fakeCodex'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
@@ -281,5 +281,7 @@ test('settings that came with a folder stay out of Codex where the person doesnâ
   const { talk, codex, project } = codexAtWork({ isTrusted: false })
   mkdirSync(join(project, '.codex/rules'), { recursive: true })
   await talk({ message: 'Hello' })
-  expect(codex.asked('start')?.args).toContain(`projects={"${project}"={trust_level="untrusted"}}`)
+  const args = codex.asked('start')?.args
+  for (const folder of [project, dirname(project)])
+    expect(args).toContainEqual(expect.stringContaining(`"${folder}"={trust_level="untrusted"}`))
 })

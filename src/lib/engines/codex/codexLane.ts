@@ -9,7 +9,6 @@ import type { EngineLane } from '../../chat/lane'
 import { SESSION_LOST } from '../../chat/sharedTexts'
 import { createTurnReplies, inParagraphs, type TurnAddress } from '../../chat/turnReply'
 import type { FolderTrust } from '../../security/folderTrust/folderTrust'
-import { bringsSettings } from '../../security/folderTrust/folderWishes'
 import type { Page } from '../../security/pages'
 import { withNuvroBrowserPreference } from '../browserPreference'
 import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
@@ -22,6 +21,7 @@ import { type CodexSettings, normalizeCodexReasoningEffort, normalizeCodexSpeedM
 import { createCodexStops, interruptStopped } from './codexStops'
 import { codexSkills, openCodexThread } from './codexThread'
 import { type CodexTurn, createCodexTurns } from './codexTurns'
+import { foreignFolderArguments } from './foreignFolder'
 import { type CodexTurnRecord, textInput } from './protocol'
 
 /** How long Codex may take to accept a message; its work on it may take longer. */
@@ -83,8 +83,8 @@ export function createCodexLane(needs: CodexLaneNeeds) {
     }
   }
 
-  const isForeign = async (folder: string) =>
-    !(await needs.folderTrust.isTrusted(folder)) && bringsSettings(folder, ['Codex'])
+  const folderArguments = async (folder: string) =>
+    (await needs.folderTrust.isTrusted(folder)) ? [] : foreignFolderArguments(folder)
 
   /** Settles when Codex has accepted the message. */
   async function begin(turn: CodexTurn, start: CodexChatStartPayload): Promise<void> {
@@ -98,7 +98,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
       model: await step(resolveDesktopCodexModel(start.model)),
       reasoningEffort: normalizeCodexReasoningEffort(start.reasoningEffort),
       speedMode: normalizeCodexSpeedMode(start.speedMode),
-      isForeign: await step(isForeign(cwd)),
+      folderArguments: await step(folderArguments(cwd)),
     }
     const { model, reasoningEffort, speedMode } = settings
     const facts = { backend: 'codex', messageLen: message.length, model, reasoningEffort, speedMode }

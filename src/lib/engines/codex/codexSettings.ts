@@ -15,8 +15,8 @@ export interface CodexSettings {
   model: string
   reasoningEffort: CodexReasoningEffort
   speedMode: CodexSpeedMode
-  /** The folder has settings for Codex, and the person doesn't trust it. */
-  isForeign: boolean
+  /** See `foreignFolderArguments`. */
+  folderArguments: string[]
 }
 
 export const normalizeCodexReasoningEffort = (value: unknown): CodexReasoningEffort =>
@@ -30,14 +30,11 @@ export function appServerArguments(settings: CodexSettings, toolServers: McpServ
   return [
     'app-server',
     ...localCodexConfigArgs(settings),
-    ...(settings.isForeign ? untrusted(settings.cwd) : []),
+    ...settings.folderArguments,
     ...agentBrowserCodexConfigArgs(toolServers),
     ...['--listen', 'stdio://'],
   ]
 }
-
-/** Else Codex trusts a folder in which it may write, for good, and starts the programs that its settings name. */
-const untrusted = (folder: string) => ['-c', `projects={${JSON.stringify(folder)}={trust_level="untrusted"}}`]
 
 function localCodexConfigArgs({ model, reasoningEffort, speedMode }: CodexSettings): string[] {
   return [
@@ -58,7 +55,7 @@ const agentBrowserCodexConfigArgs = (toolServers: McpServer[]): string[] =>
   ])
 
 /** Codex reads the value as TOML, in which texts and lists of texts look as in JSON. */
-const override = (name: string, value: string | number | string[]): string[] => [
+export const override = (name: string, value: string | number | string[]): string[] => [
   '-c',
   `${name}=${JSON.stringify(value)}`,
 ]

@@ -114,12 +114,17 @@ function commandsIn(value: unknown): number {
 }
 
 async function settingsFor(folder: string, paths: string[]): Promise<string[]> {
-  // An engine that is started behind a link finds itself in the real folder.
-  const [path, home] = await Promise.all([realPathOf(folder), realPathOf(homedir())])
+  const places = await settingsPlaces(folder)
   return present(
-    path,
-    withFoldersAbove(path, home).flatMap(place => paths.map(path => join(place, path))),
+    folder,
+    places.flatMap(place => paths.map(path => join(place, path))),
   )
+}
+
+/** The folders from which engines take settings. One that is started behind a link finds itself in the real folder. */
+export async function settingsPlaces(folder: string): Promise<string[]> {
+  const [path, home] = await Promise.all([realPathOf(folder), realPathOf(homedir())])
+  return withFoldersAbove(path, home)
 }
 
 /** From the home folder up, the settings are the person's own. */

@@ -4,6 +4,7 @@ import type { AgentPathEnv } from '../../../base/process/agentPathEnv'
 import type { FolderTrust } from '../../../security/folderTrust/folderTrust'
 import type { LogTelemetry } from '../../../telemetry/logTelemetry'
 import { readForeignFolder } from '../../claude/foreignFolder'
+import { foreignFolderArguments } from '../../codex/foreignFolder'
 import type { EngineAccounts } from '../../engineAccounts'
 import type { EnginePrograms } from '../../engineProgram'
 import type { BrowserToolsFamily, McpServer } from '../../neighbours'
@@ -18,9 +19,10 @@ import type { Measure } from '../phases'
 import type { AcpCommand, AcpEngine } from '../registry/engineTable'
 import type { Helper, HelperPool } from './helperPool'
 
+const CODEX_ACP = 'codex-acp'
 const BROWSER_FAMILIES = new Map<string, BrowserToolsFamily>([
   [CLAUDE_ACP, 'claude'],
-  ['codex-acp', 'codex'],
+  [CODEX_ACP, 'codex'],
   [ANTIGRAVITY, 'antigravity'],
 ])
 
@@ -89,7 +91,12 @@ export function createHelperLaunch(needs: LaunchNeeds) {
   ) {
     const { engine, engineId, threadId, cwd, resume, command, measure } = launch
     launch.signal.throwIfAborted()
-    const args = isTrusted ? named : runnerArguments(command.cmd, named, needs.userDataFolder)
+    const args = isTrusted
+      ? named
+      : [
+          ...runnerArguments(command.cmd, named, needs.userDataFolder),
+          ...(engineId === CODEX_ACP ? await foreignFolderArguments(cwd) : []),
+        ]
     const helper = await measure('spawn', () => {
       const onUpdate = (update: Record<string, unknown>) => pool.observeUpdate(started, update)
       const options = { engine, command: command.cmd, args, cwd, env, graceMs: pool.graceMs, onUpdate }
