@@ -96,7 +96,7 @@ test('nor one that a nested repository names, or that waits for another branch',
 test.each([
   ['remote.origin.uploadpack', '.'],
   ['core.gitproxy', 'git://127.0.0.1:9/a'],
-  ['core.sshcommand', '127.0.0.1:a'],
+  ['core.sshcommand', 'ssh://127.0.0.1:9/a'],
 ])('nor %s, to fetch what the repository lacks', async (setting, url) => {
   const { root, gitOutput, runGit, programsIn } = await repository()
   mkdirSync(join(root, 'far'))
@@ -120,10 +120,9 @@ test('nor any where its settings are too long to look through', async () => {
   const { root, runGit, programsIn } = await repository()
   const program = join(root, 'program')
   writeFileSync(program, `#!/bin/sh\ntouch "${root}/ran"\n`, { mode: 0o755 })
-  appendFileSync(
-    join(root, '.git/config'),
-    `[a]\n${'b\n'.repeat(2_600_000)}[core]\n\tfsmonitor = ${program}\n`,
-  )
+  // Git lists each setting with its section's name.
+  const many = `[a "${'b'.repeat(1000)}"]\n${'c\n'.repeat(20_000)}`
+  appendFileSync(join(root, '.git/config'), `${many}[core]\n\tfsmonitor = ${program}\n`)
   expect(await runGit(root, ['status'])).toMatchObject({
     ok: false,
     error: expect.stringContaining('maxBuffer'),

@@ -51,10 +51,11 @@ const PROGRAM_SETTINGS: ProgramSetting[] = [
   { names: /^trailer\..+\.(command|cmd)$/, instead: 'true' },
   { names: /^(merge|diff)tool\..+\.(cmd|path)$/, instead: 'false' },
   { names: /^tar\..+\.command$/, instead: 'cat' },
-  // Its tidying up asks all programs that are named here, after a commit or a fetch.
+  // After a commit or a fetch, git's tidying up runs every program that is named here.
   { names: /^gc\.recentobjectshook$/, instead: [['maintenance.auto', 'false']] },
-  // The program for large files, which people set up for all repositories, has programs of its own.
-  { names: /^lfs\.extension\..+\.(clean|smudge)$/, instead: 'cat' },
+  // The program for large files, which people set up for all repositories, has programs of its own. One may encrypt: without
+  // it, nothing is stored.
+  { names: /^lfs\.extension\..+\.(clean|smudge)$/, instead: 'false' },
   { names: /^lfs\.customtransfer\..+\.path$/, instead: 'false' },
   { names: /^alias\./, instead: 'version', harmless: /^[^!]*$/ },
   { names: /^protocol\.(ext\.)?allow$/, instead: [['protocol.ext.allow', 'never']], harmless: /^never$/ },
