@@ -118,12 +118,19 @@ test('a first sync joins two folders and keeps both versions of a conflict', asy
 
 test('secrets, tool folders and what git ignores travel in neither direction', async () => {
   const { here, there, sync } = await folders()
-  const shared = { '.gitignore': '*.log\n', '.env.example': '', 'lib/.gitignore': 'out/\n' }
+  const shared = {
+    '.gitignore': '*.log\n',
+    '.env.example': '',
+    'lib/.gitignore': 'out/\n',
+    'copied/a.txt': '',
+  }
   writeTree(here, { ...shared, '.env': '', 'a.log': '', 'node_modules/a': '', 'lib/out/a': '' })
+  // A submodule that was copied from elsewhere.
+  writeTree(here, { 'copied/.git': 'gitdir: ../nowhere', 'copied/a.log': '' })
   for (const cwd of [here, join(here, 'lib')]) execFileSync('git', ['init', '-q'], { cwd })
   const theirs = { id_rsa: '', 'b.log': '', 'Node_Modules/b': '', 'lib/out/b': '' }
   writeTree(there, { ...theirs, ':(odd': '' })
-  expect(await sync()).toMatchObject({ ok: true, sent: 3, received: 1, keptOnThisMac: ['.env'] })
+  expect(await sync()).toMatchObject({ ok: true, sent: 4, received: 1, keptOnThisMac: ['.env'] })
   expect(readTree(there)).toEqual({ ...shared, ...theirs, ':(odd': '' })
 })
 

@@ -5,6 +5,8 @@ import { childPath, foldersOf } from './names'
 
 const maxBytes = 256 * 2 ** 20
 const IN_NO_REPOSITORY = /not a git repository \(or any/
+/** A copied submodule names a repository that isn't there. The one around it then counts its files among its own. */
+const LEADS_NOWHERE = /not a git repository/
 
 /**
  * Adds a repository's ignored files, whole folders as one path, with their names composed: on a Mac, git composes the
@@ -14,7 +16,8 @@ const IN_NO_REPOSITORY = /not a git repository \(or any/
 export async function gitIgnoredInto(git: Git, dir: string, prefix: string, ignored: Set<string>) {
   const args = ['ls-files', '--others', '--ignored', '--exclude-standard', '--directory', '-z']
   const { ok, stdout, stderr, error } = await git.runGit(dir, args, { maxBytes })
-  if (!ok && !IN_NO_REPOSITORY.test(stderr) && liesInRepository(dir))
+  const isNone = (prefix ? LEADS_NOWHERE : IN_NO_REPOSITORY).test(stderr)
+  if (!ok && !isNone && liesInRepository(dir))
     throw new Error(`Nothing was synced, as git can’t tell which files it ignores: ${stderr || error}`)
   if (ok)
     for (const path of pathsIn(stdout)) ignored.add(childPath(prefix, path.replace(/\/$/, '')).normalize())
