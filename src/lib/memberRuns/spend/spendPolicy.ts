@@ -97,7 +97,7 @@ export function leftToday(policy: SpendPolicy, book: SpendBook, estimated: boole
 export const setAside = (policy: SpendPolicy, book: SpendBook): number =>
   sum(countedRuns(policy, book).map(({ amount }) => amount))
 
-/** Of these, the limit counts the cost. */
+/** The runs under way whose cost the limit counts. */
 export const countedRuns = ({ capIsDefault }: SpendPolicy, { reservations }: SpendBook) =>
   Object.values(reservations).filter(({ estimated }) => !capIsDefault || !estimated)
 
