@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useChatState } from '../chat/model'
+import { documentsOf } from '../docs'
 import { perWindow, useWorkbench } from '../frame'
 import { toolErrorText } from '../ui/plainErrorText'
 import { FolderListing } from './listing/FolderListing'
@@ -52,4 +53,11 @@ function useLife(browser: FileBrowserModel): void {
   // A turn that ends has often changed files.
   const runningTurns = useChatState(state => state.runningThreads.size)
   useEffect(() => (runningTurns > 0 ? () => void browser.refresh() : undefined), [browser, runningTurns])
+
+  // The document beside the files can be renamed there.
+  const document = useStore(documentsOf(useWorkbench()).state, state => state.shown?.session)
+  useEffect(
+    () => document?.state.subscribe((now, before) => void (now.path !== before.path && browser.refresh())),
+    [browser, document],
+  )
 }

@@ -55,7 +55,11 @@ test('a person browses, edits, renames, previews and creates files, and finds th
 
   await press('Back to the folder')
   await press('README.md')
-  await page.getByRole('complementary', { name: 'Open document' }).getByText('Vineyard').waitFor()
+  const document = page.getByRole('complementary', { name: 'Open document' })
+  await document.getByText('Vineyard').waitFor()
+  await document.getByText('README.md').dblclick()
+  await page.keyboard.type('About.md\n')
+  await files.getByRole('button', { name: 'About.md' }).waitFor()
   await person(page).press('Close document')
 
   await press('New file')
