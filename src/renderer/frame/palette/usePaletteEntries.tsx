@@ -2,11 +2,11 @@ import { Archive, MessageSquare, SquarePen, TextSearch } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
 import { useStore } from 'zustand'
 import type { ChatSearchMatch } from '../../../types'
-import { useChatState } from '../../chat/model'
 import { ProjectKindIcon } from '../../projects/ProjectKindIcon'
 import type { SearchListEntry } from '../../ui'
 import { offeredViews } from '../launchers/offeredViews'
 import { shortcut } from '../navigation/shortcutNames'
+import { useNamedChats } from '../tabs/tabNames'
 import { useWorkbench } from '../workbench/useWorkbench'
 import type { Workbench } from '../workbench/workbench'
 import { rankCommandItems } from './rankCommands'
@@ -19,7 +19,7 @@ export function usePaletteEntries(query: string, hits: readonly ChatSearchMatch[
   const workbench = useWorkbench()
   const { listActions } = workbench
   const projects = useStore(workbench.projects.state, state => state.list)
-  const threadsByProject = useChatState(state => state.threadsByProject)
+  const threadsByProject = useNamedChats()
   const projectNames = useMemo(() => new Map(projects?.map(({ id, name }) => [id, name])), [projects])
 
   const all = useMemo(() => {

@@ -2,11 +2,11 @@ import { type KeyboardEvent, useCallback, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { deskThreadsOf } from '../../chat/desks'
-import { useChatState } from '../../chat/model'
 import { teamPanelOf } from '../../teamHub/state/teamPanel'
 import { useStableCallback, WindowedList } from '../../ui'
 import { useChatStatuses } from '../chatStatus/chatStatus'
 import { isOffered } from '../launchers/offeredViews'
+import { useNamedChats } from '../tabs/tabNames'
 import { usePlace, useWorkbench } from '../workbench/useWorkbench'
 import { ChatRow } from './ChatRow'
 import { ProjectRow } from './ProjectRow'
@@ -27,7 +27,7 @@ export function ProjectTree() {
   const tree = sidebarTreeOf(workbench)
   const list = useStore(projects.state, state => state.list)
   const { branches, renamingId, menu } = useStore(tree.state)
-  const threadsByProject = useChatState(state => state.threadsByProject)
+  const threadsByProject = useNamedChats()
   const teams = useStore(
     teamPanelOf(workbench).state,
     useShallow(({ teamByProject, rosterFailedByProject }) => ({ teamByProject, rosterFailedByProject })),

@@ -1,6 +1,7 @@
 /** The names that the person has given to tabs. All windows share them. */
-import { useSyncExternalStore } from 'react'
-import type { WindowChatTabs } from '../../../types'
+import { useMemo, useSyncExternalStore } from 'react'
+import type { ThreadSummary, WindowChatTabs } from '../../../types'
+import { useChatState } from '../../chat/model'
 import { windowStorage } from '../../windowStorage'
 
 const PREFIX = 'tarquen.chatTabName.'
@@ -10,6 +11,19 @@ let names: Readonly<Record<string, string>> | undefined
 
 /** By tab key. */
 export const useChatTabNames = () => useSyncExternalStore(subscribe, () => (names ??= readNames()))
+
+/** By project, the listed chats as the person knows them: by the names of their tabs. */
+export function useNamedChats(): Record<string, ThreadSummary[]> {
+  const threadsByProject = useChatState(state => state.threadsByProject)
+  const names = useChatTabNames()
+  return useMemo(() => {
+    const named = (chat: ThreadSummary) => {
+      const title = names[`chat:${chat.projectId}:${chat.id}`]
+      return title ? { ...chat, title } : chat
+    }
+    return Object.fromEntries(Object.entries(threadsByProject).map(([id, chats]) => [id, chats.map(named)]))
+  }, [threadsByProject, names])
+}
 
 /** A blank name gives the tab its own again. Throws when the name can't be stored. */
 export function renameTab(key: string, typed: string): void {
