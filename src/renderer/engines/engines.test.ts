@@ -53,12 +53,12 @@ test('an engine that nobody has asked is neither ready nor unready', () => {
   const readiness = {
     claude: { ok: false, status: 'unknown', auth: null, detail: '' },
     codex: { ok: true, status: 'ok', auth: false, detail: 'Not signed in' },
-    devin: { ok: false, status: 'unknown', detail: 'Install it' },
+    devin: { ok: false, status: 'unknown', detail: 'Install it on this Mac' },
   } as CliReadiness
   expect(engineOptions(readiness).filter(({ id }) => id in readiness)).toEqual([
     { id: 'claude', label: 'Claude' },
     { id: 'codex', label: 'Codex', ready: false, detail: 'Not signed in' },
-    { id: 'devin', label: 'Devin', ready: false, detail: 'Install it' },
+    { id: 'devin', label: 'Devin', ready: false, detail: 'Install it on this computer' },
   ])
 })
 

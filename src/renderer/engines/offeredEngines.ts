@@ -1,6 +1,7 @@
 /** The engines that chats can be sent to. Each has a lane in the main process; one that comes later adds its row here. */
 import { NUVRO2_DESKTOP_MODELS } from '../../lib/cloudEngine/tiers'
 import type { Backend, CliReadiness } from '../../types'
+import { onThisComputer } from '../ui/machine'
 import { engineDisplayLabel } from './engineNames'
 import { type EngineOption, isEngineReady } from './enginePickerGroups'
 
@@ -72,5 +73,5 @@ function readinessOf(
   if (!entry) return {}
   if (isEngineReady(entry)) return { ready: true }
   const isKnown = byPath || !('status' in entry) || entry.status !== 'unknown' || entry.auth === false
-  return isKnown ? { ready: false, detail: entry.detail } : {}
+  return isKnown ? { ready: false, detail: onThisComputer(entry.detail ?? '') } : {}
 }
