@@ -89,6 +89,8 @@ export const files = {
 
   // Documents published under a link on the web.
   publishDoc: request<PublishDocRequest, PublishDocAnswer>(),
+  /** Without a `url`, the document isn't on the web as far as we know. */
+  getPublishedPage: request<{ sourcePath?: string }, PublishDocAnswer>(),
   updatePublishedDoc: request<
     { sourcePath?: string; isPublished?: boolean; requireAuth?: boolean },
     Result<{ status?: string }>

@@ -15,6 +15,8 @@ export interface PublishDocRequest extends RenderedDocument {
   sourceMd?: string
   /** The `unseen` text of an earlier answer, which the person agreed to replace. */
   replaces?: string
+  /** After the status `in_doubt`: whether the page that was found is this document's. */
+  isItsPage?: boolean
 }
 
 /** With the status `changed_elsewhere`: somebody has changed the copy that would be replaced. */

@@ -28,7 +28,7 @@ export async function publishingAtWork() {
     getConfigPayloadAsync: async () => config as MainConfig,
     links: createLinkFile(linksFile, createFileQueue().queueFileOperation),
     readDocument: (path: string) => readFile(path, 'utf8'),
-    fileAt: store.fileAt,
+    store,
     sharedCopies,
   }
   publishingFeature(needs)

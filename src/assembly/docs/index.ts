@@ -32,7 +32,6 @@ export function assembleDocs(areas: Areas): DocsArea {
     approveReadPath,
     store,
     holdDraft: heldDrafts.hold,
-    onRenamed: (from, to) => areas.docSharing.followRename(from, to),
   })
   const { stopWatchOf } = docWatchFeature({
     bridge,

@@ -13,8 +13,6 @@ import type { Areas } from '..'
 import { docExportSlots } from '../slots'
 
 export interface DocSharingArea {
-  /** A published page follows its document, and isn't inherited by a new file of the old name. */
-  followRename(from: string, to: string): Promise<void>
   sharedCopies: SharedCopies
 }
 
@@ -29,17 +27,16 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
     seen: linksIn('shared-copies.json'),
     keepDraft: areas.docs.store.keepDraft,
   })
-  const publishLinks = linksIn('publish-links.json')
   publishingFeature({
     bridge,
     apiJson,
     getConfigPayloadAsync,
-    links: publishLinks,
+    links: linksIn('publish-links.json'),
     async readDocument(path) {
       if (!(await fileAccess.isPathReadableAsync(path))) throw new Error('path not allowed')
       return (await readMarkdownPayload(path)).content
     },
-    fileAt: areas.docs.store.fileAt,
+    store: areas.docs.store,
     sharedCopies,
   })
   exportsFeature({
@@ -66,6 +63,5 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
       logTelemetry: telemetry.logTelemetry,
     }),
   })
-  // If it fails, the renamed file still carries its token.
-  return { followRename: (from, to) => publishLinks.move(from, to).catch(() => {}), sharedCopies }
+  return { sharedCopies }
 }

@@ -1,4 +1,13 @@
-import { copyFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -23,6 +32,22 @@ async function start() {
   const sentTokens = () =>
     at.backend.requests.filter(({ route }) => route === SHARE).map(({ body }) => body.share_token)
   return { ...at, sourcePath, publish, sentTokens }
+}
+
+const diskIn = (folder: string) => {
+  const at = (name: string) => join(folder, name)
+  mkdirSync(at('far'))
+  return {
+    at,
+    links: () => JSON.parse(readFileSync(at('links.json'), 'utf8')),
+    write: (name: string, text: string) => writeFileSync(at(name), text),
+    move: (from: string, to: string) => renameSync(at(from), at(to)),
+    copy: (from: string, to: string) => copyFileSync(at(from), at(to)),
+    replace(name: string, text = readFileSync(at(name), 'utf8')) {
+      writeFileSync(at('new~'), text)
+      renameSync(at('new~'), at(name))
+    },
+  }
 }
 
 test('a document keeps one link through republishing, going private and being taken down', async () => {
@@ -59,36 +84,144 @@ test('a document keeps one link through republishing, going private and being ta
   await tarquen.updatePublishedDoc({ sourcePath, isPublished: false })
   expect((await tarquen.getDocAnalytics({ sourcePath })).error).toBe('This doc is not published.')
   writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
-  expect(await publish()).toEqual(second)
+  expect(await publish()).toEqual({ ...second, requireAuth: true })
   expect(sentTokens()).toEqual([undefined, shareToken, shareToken])
 })
 
-test.each([
-  ['saved here', writeFileSync],
+/** What happened to the published `plan.md`, and then whose page each document has. */
+test.each<
   [
-    'replaced by another program',
-    (path: string, text: string) => {
-      writeFileSync(`${path}~`, text)
-      renameSync(`${path}~`, path)
+    string,
+    (disk: ReturnType<typeof diskIn>, open: (name: string) => Promise<unknown>) => void,
+    Record<string, 'its page' | 'new' | 'in doubt'>,
+  ]
+>([
+  ['was renamed', disk => disk.move('plan.md', 'b.md'), { 'b.md': 'its page' }],
+  ['was moved', disk => disk.move('plan.md', 'far/plan.md'), { 'far/plan.md': 'its page' }],
+  ['was copied', disk => disk.copy('plan.md', 'b.md'), { 'b.md': 'new', 'plan.md': 'its page' }],
+  [
+    'was published by an earlier version, and copied',
+    disk => {
+      const { owner, file, others, ...page } = Object.values(disk.links())[0] as Record<string, unknown>
+      disk.write('links.json', JSON.stringify({ [disk.at('plan.md')]: page }))
+      disk.copy('plan.md', 'b.md')
     },
+    { 'b.md': 'new', 'plan.md': 'its page' },
   ],
-])(
-  'a document that was published and %s keeps its page where it is moved, and shares it with no other',
-  async (_, write) => {
-    const { folder, sourcePath, publish, sentTokens, store } = await start()
-    const { shareToken } = await publish()
-    write(sourcePath, `---\nshare_token: ${shareToken}\n---`)
-    await store.readVersions(sourcePath)
-    const [copy, moved] = [join(folder, 'copy.md'), join(folder, 'archive.md')]
-    copyFileSync(sourcePath, copy)
-    renameSync(sourcePath, moved)
-    await publish({ sourcePath: copy })
-    await publish({ sourcePath: moved })
-    writeFileSync(sourcePath, 'The next plan')
-    await publish()
-    expect(sentTokens()).toEqual([undefined, undefined, shareToken, undefined])
+  [
+    'was copied and renamed',
+    disk => {
+      disk.copy('plan.md', 'b.md')
+      disk.move('plan.md', 'c.md')
+    },
+    { 'b.md': 'new', 'c.md': 'its page' },
+  ],
+  ['was saved by replacing the file', disk => disk.replace('plan.md'), { 'plan.md': 'its page' }],
+  [
+    'was saved by replacing the file, seen here, copied and renamed',
+    async (disk, open) => {
+      disk.replace('plan.md')
+      await open('plan.md')
+      disk.copy('plan.md', 'b.md')
+      disk.move('plan.md', 'c.md')
+    },
+    { 'b.md': 'new', 'c.md': 'its page' },
+  ],
+  [
+    'was copied, and saved by replacing the file',
+    disk => {
+      disk.copy('plan.md', 'far/plan.md')
+      disk.replace('plan.md')
+    },
+    { 'far/plan.md': 'new', 'plan.md': 'its page' },
+  ],
+  ['was written anew', disk => disk.replace('plan.md', 'New'), { 'plan.md': 'in doubt' }],
+  [
+    'went to another disk',
+    disk => {
+      disk.copy('plan.md', 'far/plan.md')
+      disk.move('plan.md', 'plan.md~')
+    },
+    { 'far/plan.md': 'in doubt' },
+  ],
+  [
+    'was filed away beside a new document',
+    disk => {
+      disk.move('plan.md', 'november.md')
+      disk.write('plan.md', 'December')
+    },
+    { 'plan.md': 'new', 'november.md': 'its page' },
+  ],
+  [
+    'was filed away beside the copy that the next one began with',
+    disk => {
+      disk.move('plan.md', 'november.md')
+      disk.copy('november.md', 'plan.md')
+    },
+    { 'plan.md': 'new', 'november.md': 'its page' },
+  ],
+  [
+    'was filed away where nobody looks',
+    disk => {
+      disk.move('plan.md', 'far/november.md')
+      disk.write('plan.md', 'December')
+    },
+    { 'plan.md': 'in doubt', 'far/november.md': 'its page' },
+  ],
+])('whose page is whose after the document %s', async (_, happen, expected) => {
+  const { tarquen, folder, sourcePath, publish } = await start()
+  writeFileSync(sourcePath, 'Plan')
+  const { shareToken, url } = await publish({ requireAuth: true })
+  writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
+  const pageOf = (name: string) => tarquen.getPublishedPage({ sourcePath: join(folder, name) })
+  await happen(diskIn(folder), pageOf)
+  for (const [name, whose] of Object.entries(expected)) {
+    expect((await pageOf(name)).url).toBe(whose === 'new' ? '' : url)
+    const answer = await publish({ sourcePath: join(folder, name) })
+    if (whose === 'in doubt') expect(answer.status).toBe('in_doubt')
+    else
+      expect([answer.shareToken === shareToken, answer.requireAuth]).toEqual(
+        Array(2).fill(whose === 'its page'),
+      )
+  }
+})
+
+test.each([true, false])(
+  'in doubt the person says whether it is the page of this document: %s',
+  async isItsPage => {
+    const { tarquen, folder, sourcePath, publish } = await start()
+    writeFileSync(sourcePath, 'November')
+    const { shareToken } = await publish({ requireAuth: true })
+    diskIn(folder).move('plan.md', 'far/november.md')
+    writeFileSync(sourcePath, 'December')
+    const answer = await publish({ isItsPage })
+    expect([answer.shareToken === shareToken, answer.requireAuth]).toEqual([isItsPage, true])
+    expect(await publish()).toMatchObject({ shareToken: answer.shareToken, mode: 'updated' })
+    // The page of the other document can still be taken down there.
+    const november = { sourcePath: join(folder, 'far/november.md'), isPublished: false }
+    expect((await tarquen.updatePublishedDoc(november)).ok).toBe(!isItsPage)
   },
 )
+
+test('a document that was written anew gets a page of its own once the old one was taken down', async () => {
+  const { tarquen, folder, sourcePath, publish } = await start()
+  writeFileSync(sourcePath, 'Plan')
+  const { shareToken } = await publish()
+  diskIn(folder).replace('plan.md', 'New')
+  expect(await tarquen.updatePublishedDoc({ sourcePath, isPublished: false })).toEqual({ ok: true })
+  const answer = await publish()
+  expect([answer.mode, answer.shareToken === shareToken]).toEqual(['published', false])
+})
+
+test('on another computer a page stays closed until the person opens it', async () => {
+  const { tarquen, linksFile, sourcePath, publish } = await start()
+  const { shareToken } = await publish({ requireAuth: true })
+  rmSync(linksFile)
+  writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
+  expect(await tarquen.getPublishedPage({ sourcePath })).toMatchObject({ url: '', requireAuth: true })
+  expect(await publish()).toMatchObject({ shareToken, requireAuth: true })
+  expect(await publish({ requireAuth: false })).toMatchObject({ shareToken, requireAuth: false })
+})
 
 test('a published document is known by its file alone, as a restart can number the disks anew', async () => {
   const { sourcePath, publish, storedLinks } = await start()
@@ -98,20 +231,6 @@ test('a published document is known by its file alone, as a restart can number t
   expect(storedLinks()[sourcePath].file).toBe(`${ino}-${birthtimeNs}`)
 })
 
-test('a new document at the path of a published one, which was filed away, gets a page of its own', async () => {
-  const { folder, sourcePath, publish, sentTokens } = await start()
-  writeFileSync(sourcePath, 'November')
-  const { shareToken } = await publish()
-  writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
-  const november = join(folder, 'november.md')
-  renameSync(sourcePath, november)
-  writeFileSync(sourcePath, 'December')
-  const december = await publish()
-  await publish({ sourcePath: november })
-  await publish()
-  expect(sentTokens()).toEqual([undefined, undefined, shareToken, december.shareToken])
-})
-
 test('two people who publish one document have a page each, and take down only their own', async () => {
   const { tarquen, config, folder, sourcePath: old, publish } = await start()
   const signIn = (userId: string) => Object.assign(config, { userId, authToken: signInOf(userId).token })
@@ -119,11 +238,16 @@ test('two people who publish one document have a page each, and take down only t
   signIn('ann')
   const ofAnn = await publish()
   signIn('ben')
-  const { shareToken } = await publish()
+  const ofBen = await publish()
+  const { shareToken } = ofBen
   writeFileSync(old, `---\nshare_token: ${shareToken}\n---`)
   const sourcePath = join(folder, 'moved.md')
   renameSync(old, sourcePath)
+  const shown = async () => (await tarquen.getPublishedPage({ sourcePath })).url
+  config.authToken = ''
+  expect(await shown()).toBe(ofBen.url)
   signIn('ann')
+  expect(await shown()).toBe(ofAnn.url)
   expect(await publish({ sourcePath })).toMatchObject({ shareToken: ofAnn.shareToken, mode: 'updated' })
   const takeDown = () => tarquen.updatePublishedDoc({ sourcePath, isPublished: false })
   expect([await takeDown(), await takeDown()]).toMatchObject([{ ok: true }, { ok: false }])
@@ -154,7 +278,7 @@ test('a slow publish loses no record of another document, and a damaged file is 
   await publish({ sourcePath: join(folder, 'other.md') })
   json({ app: { share_token: 'abc' } })(held.response)
   await held.slow
-  expect(Object.keys(storedLinks())).toEqual([join(folder, 'other.md'), sourcePath])
+  expect(Object.keys(storedLinks())).toEqual([sourcePath, join(folder, 'other.md')])
   expect(readdirSync(folder).join()).toContain('links.json.unreadable')
 })
 

@@ -8,6 +8,9 @@ export function publishingFeature({ bridge, ...needs }: PublishNeeds & { bridge:
   const pages = createPublishedPages(needs)
 
   bridge.handle('publishDoc', request => answerOrRefuse(() => publishDoc(request), 'publish failed'))
+  bridge.handle('getPublishedPage', ({ sourcePath }) =>
+    answerOrRefuse(() => pages.page(sourcePath), 'could not look for the page'),
+  )
   bridge.handle('updatePublishedDoc', request => answerOrRefuse(() => pages.update(request), 'update failed'))
   bridge.handle('getDocAnalytics', ({ sourcePath }) =>
     answerOrRefuse(() => pages.analytics(sourcePath), 'could not load analytics'),

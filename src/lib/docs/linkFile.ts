@@ -13,24 +13,18 @@ export function createLinkFile(file: string, queueFileOperation: QueueFileOperat
     valueIn: json => (isRecord(json) ? json : undefined),
     queueFileOperation,
   })
+  /** Empty when the file can't be read. The next change sets such a file aside. */
+  const all = (): Promise<Fields> => links.read().catch(() => ({}))
   return {
-    /** Empty without a record, or when the file can't be read. The next change sets such a file aside. */
-    read: async (key: string): Promise<Fields> =>
-      recordOf((await links.read().catch(() => undefined))?.[key]),
+    all,
 
-    all: async (): Promise<[key: string, link: Fields][]> =>
-      Object.entries((await links.read().catch(() => undefined)) ?? {}).map(([key, link]) => [
-        key,
-        recordOf(link),
-      ]),
+    /** Empty without a record. */
+    read: async (key: string): Promise<Fields> => recordOf((await all())[key]),
 
     /** Undefined removes the record. */
     change: (key: string, work: (link: Fields) => Fields | undefined) =>
       links.change(all => ({ ...all, [key]: work(recordOf(all[key])) })),
 
-    async move(from: string, to: string): Promise<void> {
-      if ((await links.read())[from])
-        await links.change(({ [from]: link, ...others }) => ({ ...others, [to]: link }))
-    },
+    changeAll: links.change,
   }
 }

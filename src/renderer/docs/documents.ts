@@ -11,7 +11,6 @@ import { windowStorage } from '../windowStorage'
 import { createDocumentSession, type DocumentSession, isMissingFile } from './documentSession'
 import { forgetRecentDoc, latestRecentDoc, pushRecentDoc } from './markdownRecents'
 import { lastDocOfWindow, moveScrollPosition } from './preferences'
-import { movePublishedEntry } from './publish/publishedDocs'
 
 export interface ShownDocument {
   /** Counts the documents that the window has shown. */
@@ -79,7 +78,6 @@ function createDocuments({ bridge, dialogs, navigation, panels }: Workbench) {
   function onRenamed(from: string, to: string): void {
     forgetRecentDoc(windowStorage, from)
     moveScrollPosition(from, to)
-    movePublishedEntry(from, to)
     remember(to)
   }
 

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startFakeBackend } from '../../fakes/backend/server'
@@ -111,8 +111,8 @@ test('a document is presented, published and printed, and a reply is summed up',
   // Markup that calls itself a dialog covers nothing.
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
 
-  // One for each of the three times that it is published.
-  backend.next('POST /api/apps/deck-share', { share_token: 'abc' }, {}, {})
+  // One for each of the four times that it is published.
+  backend.next('POST /api/apps/deck-share', { share_token: 'abc' }, {}, {}, {})
   await press('Share')
   await press('Publish')
   await told('live')
@@ -146,6 +146,16 @@ test('a document is presented, published and printed, and a reply is summed up',
   expect(body.match(/ checked/g)).toHaveLength(2)
   expect(body.match(/src="data:image\/png/g)).toHaveLength(5)
   expect(body).toMatch(/>Scout<\/td><td[^>]*>Reading the sensors · 60%<\/td><td[^>]*>working<\/td><\/tr><tr>/)
+
+  // Another program writes the document anew.
+  writeFileSync(file, '# Anew')
+  renameSync(file, join(file, '../season.md'))
+  await editor.getByText('Anew').waitFor()
+  await press('Share: live on the web')
+  await press('Republish')
+  await press('Yes, update it')
+  await told('updated')
+  await page.keyboard.press('Escape')
 
   await press('Export')
   await page.getByRole('menuitem', { name: 'Slides as PDF' }).click()

@@ -7,12 +7,9 @@ import { statusOfError } from '../../backend/apiCallTelemetry'
 import type { ApiJson } from '../../backend/apiJson'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { type Fields, firstText, hasText, recordOf, textOf } from '../../base/json/fields'
-import type { LinkFile } from '../linkFile'
 import { checkRenderedHtml, documentName, signedOut } from '../renderedDocument'
 import type { SharedCopies } from '../sharedCopies'
-import type { MarkdownStore } from '../versions/markdownStore'
-import { pageOf, pagesIn, withPageOf } from './pagesByOwner'
-import { readFrontMatterShareToken } from './shareToken'
+import { createDocumentPages, type DocumentPagesNeeds } from './documentPages'
 import { docAnalyticsUrl, publicDocUrl } from './shareUrls'
 import { type AskPage, identityOf, isNewer, pageRoute, readWebCopy } from './webCopy'
 
@@ -20,19 +17,16 @@ const LARGEST_SOURCE_BYTES = 2_000_000
 /** After any other failure the page may well be there, and a post without its token would make a second one. */
 const TOKEN_REJECTED = new Set([400, 403, 404, 409, 410, 422])
 
-export interface PublishNeeds {
+export interface PublishNeeds extends DocumentPagesNeeds {
   apiJson: ApiJson
   getConfigPayloadAsync: GetConfigPayload
-  /** By the document's path. */
-  links: LinkFile
-  readDocument: (path: string) => Promise<string>
-  fileAt: MarkdownStore['fileAt']
   /** By the page's token. */
   sharedCopies: SharedCopies
 }
 
 export function createPublishDoc(needs: PublishNeeds) {
-  const { apiJson, getConfigPayloadAsync, links, readDocument, fileAt, sharedCopies } = needs
+  const { apiJson, getConfigPayloadAsync, store, sharedCopies } = needs
+  const pages = createDocumentPages(needs)
   /** Two windows that publish one new document at a time must not make two pages. */
   const inTurn = createKeyedQueue()
 
@@ -60,69 +54,35 @@ export function createPublishDoc(needs: PublishNeeds) {
       }).then(recordOf)
 
     const owner = accountOwner(config)
-    const named = path && readFrontMatterShareToken(await readDocument(path).catch(() => ''))
-    const record = await links.read(path)
-    const isSuccessor = await isOfAnother(record, path, named)
-    const known = isSuccessor ? {} : pageOf(record, owner)
-    const page = textOf(known.shareToken) ? known : { ...(await pageNamed(named, path, owner)), owner }
-    const requireAuth = Boolean(request.requireAuth ?? page.requireAuth)
-    const remember = (own: Fields) =>
-      links.change(path, record => withPageOf(isSuccessor ? {} : record, owner, own))
+    const { page: found, isInDoubt } = await pages.find(path, owner)
+    const requireAuth = Boolean(request.requireAuth ?? found.requireAuth)
+    if (isInDoubt && request.isItsPage === undefined)
+      return { ok: false, status: 'in_doubt', error: 'Its page may be that of another document.' }
+    const page = isInDoubt && !request.isItsPage ? {} : found
     const ask: AskPage = (route, options) =>
       apiJson(backendUrl, pageRoute(identityOf(page)) + route, { ...options, token })
     const changed = identityOf(page) && (await changeOnTheWeb(request, path, page, ask))
     if (changed) {
-      // The person can pull the web's text only once this computer knows the page.
-      await remember(page)
+      // A pull takes the page's name out of the document.
+      await pages.claim(path, page)
       return changed
     }
 
-    const { answer, reused } = await postToItsPage(post, textOf(page.shareToken), page === known)
+    const { answer, reused } = await postToItsPage(post, textOf(page.shareToken), Boolean(page.url))
     const shareToken = tokenOf(answer) || reused
     if (!shareToken) throw new Error(textOf(answer.error) || 'Publish did not return a link.')
 
     const url = publicDocUrl(backendUrl, shareToken)
-    const appId = String(answer.id || recordOf(answer.app).id || textOf(known.appId))
+    const appId = String(answer.id || recordOf(answer.app).id || textOf(page.appId))
     // Noting it may fail: the page is live, and the document gets its token too.
     if (path) {
       const updatedAt = new Date().toISOString()
-      const link = { shareToken, appId, url, requireAuth, updatedAt, owner, file: await fileAt(path) }
-      await remember(link).catch(() => {})
+      const link = { shareToken, appId, url, requireAuth, updatedAt, owner, file: await store.fileAt(path) }
+      await pages.change(path, page, () => link).catch(() => {})
       await sharedCopies.noteSeen(shareToken, source)
     }
     const analyticsUrl = docAnalyticsUrl(backendUrl, shareToken)
     return { ok: true, shareToken, url, analyticsUrl, requireAuth, mode: reused ? 'updated' : 'published' }
-  }
-
-  /**
-   * The published document has moved away, and another one is at its path. A program that saves by replacing the file
-   * keeps the token in its front matter.
-   */
-  async function isOfAnother(record: Fields, path: string, named: string): Promise<boolean> {
-    const file = await fileAt(path)
-    return pagesIn(record).every(page => page.file && page.file !== file && page.shareToken !== named)
-  }
-
-  /**
-   * The page whose token is in the front matter. Empty for a copy, which names the original's. A document that was moved
-   * takes its record along.
-   */
-  async function pageNamed(shareToken: string, path: string, owner: string): Promise<Fields> {
-    if (!shareToken) return {}
-    const file = await fileAt(path)
-    const originals = (await links.all()).flatMap(([other, record]) => {
-      const page = pagesIn(record).find(each => each.shareToken === shareToken)
-      return page ? { other, record, noted: page.file } : []
-    })
-    for (const { other, record, noted } of originals) {
-      const isThere = (await fileAt(other)) === file
-      if (!isThere && noted !== file) continue
-      // Or a new document at the old path gets the page.
-      await links.move(other, path).catch(() => {})
-      // The front matter names the page of whoever published it last.
-      return pageOf(record, owner)
-    }
-    return originals.length > 0 ? {} : { shareToken }
   }
 
   /** The refusal to replace a text that was written on the web, unless the person has agreed to that. */

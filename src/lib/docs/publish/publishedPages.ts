@@ -5,54 +5,73 @@ import { accountOwner } from '../../backend/accountOwner'
 import type { ApiJsonOptions } from '../../backend/apiJson'
 import { type Fields, hasText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { signedOut } from '../renderedDocument'
-import { pageOf, pagesIn, withPageOf } from './pagesByOwner'
+import { createDocumentPages } from './documentPages'
 import type { PublishNeeds } from './publishDoc'
+import { docAnalyticsUrl } from './shareUrls'
 import { identityOf, isNewer, pageRoute, readWebCopy } from './webCopy'
 
 interface PublishedPage {
   link: Fields
-  changeLink(work: (link: Fields) => Fields | undefined): Promise<unknown>
+  changeLink(work: (link: Fields) => Fields): Promise<unknown>
   /** Calls a route below the page's own. */
   ask(route: string, options: ApiJsonOptions): Promise<Fields>
 }
 
 export function createPublishedPages(needs: PublishNeeds) {
-  const { apiJson, getConfigPayloadAsync, links, readDocument, sharedCopies } = needs
+  const { apiJson, getConfigPayloadAsync, readDocument, sharedCopies } = needs
+  const pages = createDocumentPages(needs)
 
-  async function withPage<const Answer>(sourcePath: unknown, work: (page: PublishedPage) => Promise<Answer>) {
-    const path = pathOf(sourcePath)
+  async function find(path: string) {
     const config = await getConfigPayloadAsync({ includeCli: false })
     const { backendUrl, authToken: token } = config
+    return { backendUrl, token, ...(await pages.find(path, token ? accountOwner(config) : undefined)) }
+  }
+
+  /** Only a page that is live, as far as we know, has a `url`. */
+  async function withPage<const Answer>(
+    sourcePath: unknown,
+    needed: 'url' | 'shareToken',
+    work: (page: PublishedPage) => Promise<Answer>,
+  ) {
+    const path = pathOf(sourcePath)
+    const { backendUrl, token, at, page: link } = await find(path)
     if (!token) return signedOut('Sign in to Nuvro.')
-    const owner = accountOwner(config)
-    const link = pageOf(await links.read(path), owner)
-    if (!identityOf(link)) throw new Error('This doc is not published.')
+    if (!link[needed]) throw new Error('This doc is not published.')
     const base = pageRoute(identityOf(link))
     return work({
       link,
-      changeLink: change =>
-        links.change(path, record => withPageOf(record, owner, change(pageOf(record, owner)))),
+      changeLink: change => pages.change(at, link, change),
       ask: (route, options) => apiJson(backendUrl, base + route, { ...options, token }).then(recordOf),
     })
   }
 
   return {
+    async page(sourcePath?: string) {
+      const { backendUrl, page } = await find(pathOf(sourcePath))
+      // A window that sent a `false` which nobody chose could open a page that another window has just restricted.
+      const [url, requireAuth] = [textOf(page.url), page.requireAuth ? true : undefined]
+      const analyticsUrl = docAnalyticsUrl(backendUrl, textOf(page.shareToken))
+      return { ok: true, url, analyticsUrl, requireAuth } as const
+    },
+
     update: (request: { sourcePath?: string; isPublished?: boolean; requireAuth?: boolean }) =>
-      withPage(request.sourcePath, async ({ changeLink, ask }) => {
+      withPage(request.sourcePath, 'url', async ({ changeLink, ask }) => {
         const [isPublished, requireAuth] = [flagOf(request.isPublished), flagOf(request.requireAuth)]
         if ((isPublished ?? requireAuth) === undefined) throw new Error('nothing to change')
         const body = { is_published: isPublished, require_auth: requireAuth }
         await ask('', { method: 'PATCH', body, timeoutMs: 30_000 })
-        await changeLink(link =>
-          isPublished === false ? undefined : { ...link, requireAuth: requireAuth ?? link.requireAuth },
-        )
+        await changeLink(link => ({
+          ...link,
+          url: isPublished === false ? undefined : link.url,
+          requireAuth: requireAuth ?? link.requireAuth,
+        }))
           // The backend decides; this is only a note.
           .catch(() => {})
         return { ok: true }
       }),
 
     analytics: (sourcePath?: string) =>
-      withPage(sourcePath, async ({ ask }) => {
+      withPage(sourcePath, 'url', async ({ ask }) => {
         const halves = await Promise.allSettled(
           ['/analytics', '/users'].map(route => ask(route, { timeoutMs: 15_000 })),
         )
@@ -64,7 +83,7 @@ export function createPublishedPages(needs: PublishNeeds) {
       }),
 
     source: (sourcePath?: string) =>
-      withPage(sourcePath, async ({ link, ask }) => {
+      withPage(sourcePath, 'shareToken', async ({ link, ask }) => {
         const web = await readWebCopy(ask)
         if (!web) throw new Error('No editable source stored for this doc.')
         const { text: sourceMd, updatedAt } = web
@@ -80,15 +99,13 @@ export function createPublishedPages(needs: PublishNeeds) {
         throw new Error('Invalid source acknowledgement.')
       if ((await readDocument(path)) !== sourceMd)
         throw new Error('The local file changed before sync confirmation.')
-      let shareToken = ''
-      await links.change(path, record => {
-        const link = pagesIn(record).find(page => identityOf(page) === identity)
-        if (!identity || !link || textOf(link.updatedAt) !== localStamp)
+      const { at, page } = await find(path)
+      await pages.change(at, page, link => {
+        if (!identity || identityOf(link) !== identity || textOf(link.updatedAt) !== localStamp)
           throw new Error('The publication changed before sync confirmation.')
-        shareToken = textOf(link.shareToken)
-        return withPageOf(record, link.owner, { ...link, updatedAt })
+        return { ...link, updatedAt }
       })
-      await sharedCopies.noteSeen(shareToken, sourceMd)
+      await sharedCopies.noteSeen(textOf(page.shareToken), sourceMd)
       return { ok: true } as const
     },
   }

@@ -10,7 +10,7 @@ import { createFileQueue } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
 import { isRecord } from '../../base/json/json'
 import { isMarkdownPath } from '../markdownPath'
-import { historyNameOf, takeOverVersions } from './versionFolder'
+import { fileIdOf, historyNameOf, takeOverVersions } from './versionFolder'
 
 /** The history of each document, by its path. */
 type Histories = Record<string, string>
@@ -29,10 +29,10 @@ export function createDocumentPaths(root: string) {
   }
 
   return {
-    /** The history that the path had last. */
-    async lastAt(path: string): Promise<string | undefined> {
+    /** Where the file lies now that was at `path`. Undefined when we can't find it. */
+    async placeOf(fileId: string, path: string): Promise<string | undefined> {
       latest ??= await file.read().catch(() => undefined)
-      return latest?.histories[path]
+      return placeOf(fileId, path, latest?.histories ?? {})
     },
 
     /** The folder with the versions of the document at `path`. `found` is that file now. */
@@ -70,14 +70,16 @@ async function formerNameOf(path: string, histories: Histories): Promise<string 
   const spelledAlike = (other: string) => other.normalize().toLowerCase() === path.normalize().toLowerCase()
   const former = path in histories ? path : Object.keys(histories).find(spelledAlike)
   if (!former) return undefined
-  const history = histories[former]
-  const known = Object.keys(histories).filter(other => histories[other] === history)
+  const place = await placeOf(fileIdOf(histories[former]!), path, histories)
+  return !place || place === path ? former : undefined
+}
+
+async function placeOf(fileId: string, path: string, histories: Histories): Promise<string | undefined> {
+  const known = Object.keys(histories).filter(other => fileIdOf(histories[other]!) === fileId)
   // Another program may have moved the file within its folder. A backup has no document's name.
   const beside = (await readdir(dirname(path)).catch(() => [])).filter(isMarkdownPath)
   for (const other of [...known, ...beside.map(name => join(dirname(path), name))]) {
-    if (other === path) continue
     const found = await stat(other, { bigint: true }).catch(() => undefined)
-    if (found && historyNameOf(found) === history) return undefined
+    if (found && fileIdOf(historyNameOf(found)) === fileId) return other
   }
-  return former
 }

@@ -12,6 +12,7 @@ import { editableText } from '../documentText'
 import { MARKDOWN_MAX_BYTES } from '../markdownPath'
 import { createDocumentPaths } from './documentPaths'
 import {
+  fileIdOf,
   historyNameOf,
   keepLastSaved,
   keepVersion,
@@ -131,15 +132,13 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
           : { content: await readVersion(folder, id) },
       ),
 
-    /**
-     * Names the file at a path, or the last one that was seen there. A file keeps its name when it is moved, and when it is
-     * saved here. The disk's number is left out: a restart of the computer can change it.
-     */
+    /** Names the file at a path. It keeps its name when it is moved, and when it is saved here. */
     async fileAt(path: string): Promise<string | undefined> {
       const found = await stat(path, { bigint: true }).catch(() => undefined)
-      const name = found ? historyNameOf(found) : await paths.lastAt(resolve(path))
-      return name?.slice(name.indexOf('-') + 1)
+      return found && fileIdOf(historyNameOf(found))
     },
+
+    placeOf: paths.placeOf,
 
     /** The person has renamed a document here, or deleted it. */
     followMove: (from: string, to?: string): Promise<void> => paths.moved(resolve(from), to && resolve(to)),

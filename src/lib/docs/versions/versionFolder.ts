@@ -22,6 +22,9 @@ const DAYS_KEPT = 7
 export const historyNameOf = ({ dev, ino, birthtimeNs }: BigIntStats): string =>
   `${dev}-${ino}-${birthtimeNs}`
 
+/** Leaves out the number of the disk, which a restart of the computer can change. */
+export const fileIdOf = (historyName: string): string => historyName.slice(historyName.indexOf('-') + 1)
+
 /** Newest first. */
 export const listVersions = async (folder: string): Promise<MarkdownVersion[]> =>
   (await namesIn(folder)).map(id => ({ id, savedAt: timeOf(id), recovered: isDraft(id) }))

@@ -12,16 +12,15 @@ import { createPublication } from './publication'
 export function PublishButton(props: HeaderActionProps) {
   const owner = useStore(accountOf(useWorkbench()).state, ({ config }) => config?.accountOwner ?? '')
   // What was shown to the last person, such as who has read their page, goes with them.
-  return <OwnerPublishButton key={owner} owner={owner} {...props} />
+  return <OwnerPublishButton key={owner} {...props} />
 }
 
-function OwnerPublishButton({ session, surface, owner }: HeaderActionProps & { owner: string }) {
+function OwnerPublishButton({ session, surface }: HeaderActionProps) {
   const { bridge } = useWorkbench()
   const [publication] = useState(() =>
     createPublication({
       bridge,
       session,
-      owner,
       render: () => renderDocument(surface(), session.state.getState().path),
     }),
   )

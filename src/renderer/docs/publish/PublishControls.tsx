@@ -82,23 +82,38 @@ export function PublishControls({ publication, message, onOpenLink }: PublishCon
           look={serverNewer || changed ? 'plain' : 'primary'}
           busy={working === 'publish'}
           busyLabel={published ? 'republishing…' : 'publishing…'}
-          onClick={publication.publish}
+          onClick={() => publication.publish()}
         >
           {published ? 'Republish' : 'Publish'}
         </Button>
       </footer>
       {/* Below the button that asked, so that a second press there doesn't answer it. */}
-      {changed && (
+      {changed?.unseen && (
         <section className="docs-publish-changed" role="alert">
           <p>
             It was changed on the web{onTheDay(changed.changedAt)}. Pull it first, or replace it: the replaced
             text then stays in this document’s version history.
           </p>
-          <Button look="danger" busy={working === 'publish'} onClick={publication.replace}>
+          <Button
+            look="danger"
+            busy={working === 'publish'}
+            onClick={() => publication.publish({ replaces: changed.unseen })}
+          >
             Replace
           </Button>
           <Button look="primary" busy={working === 'pull'} busyLabel="pulling…" onClick={publication.pull}>
             Pull newer web copy
+          </Button>
+        </section>
+      )}
+      {changed && !changed.unseen && (
+        <section className="docs-publish-changed" role="alert">
+          <p>This page was published from another file. Is it the page of this document?</p>
+          <Button busy={working === 'publish'} onClick={() => publication.publish({ isItsPage: false })}>
+            No, make a new page
+          </Button>
+          <Button busy={working === 'publish'} onClick={() => publication.publish({ isItsPage: true })}>
+            Yes, update it
           </Button>
         </section>
       )}

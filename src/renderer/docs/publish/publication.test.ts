@@ -1,5 +1,5 @@
 import { renameSync } from 'node:fs'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { documentsAtWork } from '../../../../test/support/documentsAtWork'
 import { publishingAtWork } from '../../../../test/support/publishingAtWork'
 import { createDocumentSession } from '../documentSession'
@@ -21,13 +21,11 @@ async function behindTheWeb() {
     text: 'Mine',
     onRenamed() {},
   })
-  const signIn = (owner: string) =>
-    createPublication({ bridge: web, session, render: async () => ({ html: '<p>' }), owner })
-  const publication = signIn('ann')
+  const publication = createPublication({ bridge: web, session, render: async () => ({ html: '<p>' }) })
   const hide = publication.show()
   const type = () => session.state.setState({ text: 'Typed' })
   const outcome = () => [session.latestText(), disk.read('a.md'), session.state.getState().notice]
-  return { disk, publication, writeFile, type, hide, outcome, signIn }
+  return { disk, publication, writeFile, type, hide, outcome }
 }
 
 test('the web copy replaces the text, and what was not saved yet is in the history', async () => {
@@ -40,32 +38,19 @@ test('the web copy replaces the text, and what was not saved yet is in the histo
 
 test('publishing over the web copy waits for the person’s word', async () => {
   const { publication, outcome } = await behindTheWeb()
-  const { state, publish, replace } = publication
+  const { state, publish } = publication
   await publish()
-  expect(state.getState()).toMatchObject({
-    changed: { changedAt: '2999-01-01T00:00:00Z' },
-    published: undefined,
-  })
-  await replace()
-  expect(state.getState()).toMatchObject({ changed: undefined, published: { requireAuth: false } })
+  const { changed } = state.getState()
+  expect(changed?.changedAt).toBe('2999-01-01T00:00:00Z')
+  await publish({ replaces: changed?.unseen })
+  expect(state.getState()).toMatchObject({ changed: undefined, requireAuth: false })
   expect(outcome()).toContain('updated')
   const publishing = publish()
   expect(outcome()).not.toContain('updated')
   await publishing
 })
 
-test('a window shows a page to the person who has published it', async () => {
-  const stored = new Map<string, string>()
-  vi.stubGlobal('localStorage', { getItem: stored.get.bind(stored), setItem: stored.set.bind(stored) })
-  onTestFinished(() => void vi.unstubAllGlobals())
-  const { publication, signIn } = await behindTheWeb()
-  await publication.publish()
-  await publication.replace()
-  expect(signIn('ben').state.getState().published).toBeUndefined()
-  expect(signIn('ann').state.getState().published).toBeDefined()
-})
-
-test('a page stays for signed-in people only where its document was renamed outside of the editor', async () => {
+test('a page stays for signed-in people only in another window, and where its document was renamed', async () => {
   const disk = documentsAtWork({ 'a.md': 'Prices' })
   const { tarquen: web, backend } = await publishingAtWork()
   function open(name: string) {
@@ -77,20 +62,22 @@ test('a page stays for signed-in people only where its document was renamed outs
       onRenamed() {},
     })
     const render = async () => ({ html: '<p>' })
-    return { session, ...createPublication({ bridge: web, session, render, owner: 'ann' }) }
+    return { session, ...createPublication({ bridge: web, session, render }) }
   }
-  const before = open('a.md')
+  const [before, otherWindow] = [open('a.md'), open('a.md')]
+  await otherWindow.refresh()
   await before.setRequireAuth(true)
   await before.publish()
+  await otherWindow.publish()
   await before.session.flush()
   renameSync(disk.at('a.md'), disk.at('b.md'))
   const { publish, setRequireAuth, state } = open('b.md')
   await publish()
-  expect(state.getState()).toMatchObject({ requireAuth: true, published: { requireAuth: true } })
+  expect(state.getState().requireAuth).toBe(true)
   await setRequireAuth(false)
   await publish()
   const posts = backend.requests.filter(({ route }) => route === 'POST /api/apps/deck-share')
-  expect(posts.map(({ body }) => body.require_auth)).toEqual([true, true, false])
+  expect(posts.map(({ body }) => body.require_auth)).toEqual([true, true, true, false])
   expect(new Set(posts.slice(1).map(({ body }) => body.share_token)).size).toBe(1)
 })
 

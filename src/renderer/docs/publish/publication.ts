@@ -5,42 +5,35 @@
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { upsertFrontMatterShareToken } from '../../../lib/docs/publish/shareToken'
-import type { DocStats, RenderedDocument } from '../../../types'
+import type { ChangedElsewhere, DocStats, PublishDocRequest, RenderedDocument } from '../../../types'
 import type { DocumentSession } from '../documentSession'
-import { type PublishedEntry, readPublishedEntry, writePublishedEntry } from './publishedDocs'
 
 const COPIED_MS = 1600
 
 export interface PublicationNeeds {
-  bridge: Pick<Bridge, 'publishDoc' | 'updatePublishedDoc' | 'getDocAnalytics' | 'getDocSource' | 'copyText'>
+  bridge: Bridge
   session: DocumentSession
   render: () => Promise<RenderedDocument>
-  /** Names the signed-in person, as `accountOwner` does. Empty when nobody is. */
-  owner: string
 }
 
 export interface PublicationState {
-  published?: PublishedEntry
-  /** Undefined until the person has chosen: a page that this window doesn't know, as after a move, then stays as it is. */
+  published?: { url: string; analyticsUrl: string }
+  /** Of the page, or chosen for when there is one. */
   requireAuth?: boolean
   /** One thing at a time. */
   working?: 'publish' | 'update' | 'pull' | 'stats'
   copied?: boolean
   serverNewer?: boolean
-  /** Somebody has edited the page's text, and publishing would replace that. */
-  changed?: { unseen: string; changedAt: string }
+  /** Publishing would replace what somebody has edited or, without `unseen`, perhaps the page of another document. */
+  changed?: ChangedElsewhere
   stats?: DocStats
 }
 
 export type Publication = ReturnType<typeof createPublication>
 
-export function createPublication({ bridge, session, render, owner }: PublicationNeeds) {
+export function createPublication({ bridge, session, render }: PublicationNeeds) {
   const path = () => session.state.getState().path
-  const stored = () => {
-    const published = readPublishedEntry(path(), owner)
-    return { published, requireAuth: published?.requireAuth }
-  }
-  const state = createStore<PublicationState>(stored)
+  const state = createStore<PublicationState>(() => ({}))
   let isShown = false
   let copiedEnd: ReturnType<typeof setTimeout> | undefined
 
@@ -59,11 +52,6 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
     if (message !== undefined) session.tell(message || failed, toldMs)
   }
 
-  function remember(published: PublishedEntry | undefined): void {
-    writePublishedEntry(path(), owner, published)
-    state.setState({ published, ...(published && { requireAuth: published.requireAuth }) })
-  }
-
   async function copyLink(): Promise<void> {
     const url = state.getState().published?.url
     if (!url || !(await bridge.copyText(url).catch(() => false))) return
@@ -72,21 +60,23 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
     copiedEnd = setTimeout(() => state.setState({ copied: false }), COPIED_MS)
   }
 
-  async function publish(replaces?: string) {
-    const { requireAuth } = state.getState()
+  async function publish(word?: Partial<PublishDocRequest>) {
+    const { published, requireAuth: chosen } = state.getState()
+    // Another window may have changed it for the page.
+    const requireAuth = published ? undefined : chosen
     const { readOnly } = session.state.getState()
     // A read-only text may have replaced letters, so it is no source.
     const sourceMd = readOnly ? undefined : session.latestText()
     const document = { ...(await render()), sourcePath: path(), sourceMd }
-    const answer = await bridge.publishDoc({ ...document, requireAuth, replaces })
-    const { url, analyticsUrl = '', shareToken, unseen, changedAt = '' } = answer
-    state.setState({ changed: unseen ? { unseen, changedAt } : undefined })
-    if (unseen) return
+    const answer = await bridge.publishDoc({ ...document, requireAuth, ...word })
+    const { url, analyticsUrl = '', shareToken, unseen, changedAt } = answer
+    const changed = unseen || answer.status === 'in_doubt' ? { unseen, changedAt } : undefined
+    state.setState({ changed })
+    if (changed) return
     if (!answer.ok || !url) return answer.error ?? ''
     const withToken = (text: string) => upsertFrontMatterShareToken(text, shareToken)
     if (!readOnly && withToken(session.latestText()) !== session.latestText()) session.edit(withToken)
-    remember({ url, analyticsUrl, requireAuth: Boolean(answer.requireAuth) })
-    state.setState({ serverNewer: false })
+    state.setState({ published: { url, analyticsUrl }, requireAuth: answer.requireAuth, serverNewer: false })
     void copyLink()
     return answer.mode === 'updated' ? 'updated' : 'live'
   }
@@ -94,15 +84,14 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
   async function unpublish() {
     const answer = await bridge.updatePublishedDoc({ sourcePath: path(), isPublished: false })
     if (!answer.ok) return answer.error ?? ''
-    remember(undefined)
-    state.setState({ stats: undefined, serverNewer: false, changed: undefined })
+    state.setState({ published: undefined, stats: undefined, serverNewer: false, changed: undefined })
     return 'Unpublished. The link is off.'
   }
 
-  async function restrict(published: PublishedEntry, requireAuth: boolean) {
+  async function restrict(requireAuth: boolean) {
     const answer = await bridge.updatePublishedDoc({ sourcePath: path(), requireAuth })
     if (!answer.ok) return answer.error ?? ''
-    remember({ ...published, requireAuth })
+    state.setState({ requireAuth })
   }
 
   async function loadStats() {
@@ -137,13 +126,15 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
 
   /** Another window may have published it, and somebody may have edited it on the web. */
   async function refresh(): Promise<void> {
-    if (state.getState().working) return
-    const now = stored()
-    state.setState(now.published ? now : { published: undefined })
-    if (!now.published) return
+    const page = await bridge.getPublishedPage({ sourcePath: path() }).catch(() => undefined)
+    if (!page?.ok || state.getState().working) return
+    const { url, analyticsUrl = '', requireAuth } = page
+    const published = url ? { url, analyticsUrl } : undefined
+    state.setState(now => ({ published, requireAuth: url ? requireAuth : (now.requireAuth ?? requireAuth) }))
+    if (!published) return
     // Without an answer there is simply no newer copy to offer.
     const answer = await bridge.getDocSource({ sourcePath: path() }).catch(() => undefined)
-    if (answer?.ok && state.getState().published === now.published)
+    if (answer?.ok && state.getState().published === published)
       state.setState({ serverNewer: answer.serverNewer })
   }
 
@@ -151,11 +142,9 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
     state,
     refresh,
     copyLink,
-    publish: () => run('publish', { failed: 'publish failed', toldMs: 4000 }, () => publish()),
-    replace: () =>
-      run('publish', { failed: 'publish failed', toldMs: 4000 }, () =>
-        publish(state.getState().changed?.unseen),
-      ),
+    /** `word` is the person's about what is `changed`. */
+    publish: (word?: Pick<PublishDocRequest, 'replaces' | 'isItsPage'>) =>
+      run('publish', { failed: 'publish failed', toldMs: 4000 }, () => publish(word)),
     unpublish: () => run('update', { failed: 'unpublish failed', toldMs: 3500 }, unpublish),
     pull: () => run('pull', { failed: 'pull failed', toldMs: 4000 }, pull),
 
@@ -166,9 +155,8 @@ export function createPublication({ bridge, session, render, owner }: Publicatio
 
     /** Takes effect at once for a published page, otherwise with the next publishing. */
     async setRequireAuth(requireAuth: boolean): Promise<void> {
-      const { published } = state.getState()
-      if (!published) return state.setState({ requireAuth })
-      await run('update', { failed: 'update failed', toldMs: 3500 }, () => restrict(published, requireAuth))
+      if (!state.getState().published) return state.setState({ requireAuth })
+      await run('update', { failed: 'update failed', toldMs: 3500 }, () => restrict(requireAuth))
     },
 
     /** Answers how to hide it again, after which a pull changes nothing. */

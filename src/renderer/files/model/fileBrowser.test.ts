@@ -1,8 +1,7 @@
 import { chmodSync, readdirSync, rmSync, statSync } from 'node:fs'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Bridge } from '../../../../bridge/page'
 import { documentsAtWork } from '../../../../test/support/documentsAtWork'
-import { readPublishedEntry, writePublishedEntry } from '../../docs/publish/publishedDocs'
 import { editedText, shownText } from './editedText'
 import { createFileBrowser } from './fileBrowser'
 import { treeRows } from './folderTree'
@@ -59,18 +58,6 @@ test('a renamed file is the same file, and replaces no other', async () => {
   const { ino, mode } = statSync(at('a.sh'))
   await browser.rename('run.sh')
   expect(statSync(at('run.sh'))).toMatchObject({ ino, mode })
-})
-
-test('a document that is on the web is known as such also after a rename', async () => {
-  const stored = new Map<string, string>()
-  vi.stubGlobal('localStorage', { getItem: stored.get.bind(stored), setItem: stored.set.bind(stored) })
-  onTestFinished(() => void vi.unstubAllGlobals())
-  const { browser, at } = browse({ 'a.md': '' })
-  const page = { url: 'https://nuvro.example/app/a', analyticsUrl: '', requireAuth: true }
-  writePublishedEntry(at('a.md'), 'ann', page)
-  await browser.openFile(at('a.md'))
-  await browser.rename('b.md')
-  expect(readPublishedEntry(at('b.md'), 'ann')).toEqual(page)
 })
 
 test('a rename keeps the newest text, whether it was typed here or written by another', async () => {

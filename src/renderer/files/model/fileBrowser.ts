@@ -6,7 +6,6 @@ import { fileNameOf } from '../../../lib/base/text/fileName'
 import { isMarkdownPath } from '../../../lib/docs/markdownPath'
 import type { FileRead } from '../../../types'
 import { createDocumentSession, type DocumentSession } from '../../docs/documentSession'
-import { movePublishedEntry } from '../../docs/publish/publishedDocs'
 import { toolErrorText } from '../../ui/plainErrorText'
 import { opensInEditor, wholeText } from './fileKinds'
 import { liesUnder, type NewFileKind, newFileName, safeFileName, withoutTrailingSlash } from './fileNames'
@@ -263,7 +262,6 @@ export function createFileBrowser({
             const edit = unsavedEdits.get(file.path)
             const path = await renameFile(bridge, file.path, name, edit && (() => write(file, edit.text)))
             unsavedEdits.delete(file.path)
-            movePublishedEntry(file.path, path)
             return path
           },
           () => ({ edits: editorText !== undefined || Boolean(file.session) }),

@@ -1,0 +1,84 @@
+/**
+ * Which page on the web belongs to a document: the one that was published from its file, wherever that lies now. Once
+ * that file is gone, the document that names the page has it, or else the document at its path. Other programs move
+ * documents and put new files in their place, so whatever is done to a page begins here.
+ */
+import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
+import { groupBy } from '../../base/lists'
+import type { LinkFile } from '../linkFile'
+import type { MarkdownStore } from '../versions/markdownStore'
+import { readFrontMatterShareToken } from './shareToken'
+
+export interface DocumentPagesNeeds {
+  /** By the document's path: the page published last, and in its `others` those of other people. */
+  links: LinkFile
+  readDocument: (path: string) => Promise<string>
+  store: Pick<MarkdownStore, 'fileAt' | 'placeOf'>
+}
+
+type NotedPage = { at: string; page: Fields }
+
+export function createDocumentPages({ links, readDocument, store }: DocumentPagesNeeds) {
+  /** The page belongs to the document at `path` from now on. `work` gets what is noted of the page by then. */
+  const change = (path: string, page: Fields, work: (page: Fields) => Fields) =>
+    links.changeAll(all => {
+      const isIt = (noted: NotedPage) => noted.page.shareToken === page.shareToken
+      const noted = pagesIn(all)
+      const changed = { at: path, page: work(noted.find(isIt)?.page ?? page) }
+      const documents = groupBy([changed, ...noted.filter(other => !isIt(other))], ({ at }) => at)
+      return Object.fromEntries(Array.from(documents, ([at, pages]) => [at, recordWith(pages)]))
+    })
+
+  /** Notes whose page it is before the document is moved, copied or replaced again. */
+  const claim = async (path: string, page: Fields) => {
+    const file = await store.fileAt(path)
+    await change(path, page, latest => ({ ...latest, file })).catch(() => {})
+  }
+
+  const namedIn = async (path: string) => readFrontMatterShareToken(await readDocument(path).catch(() => ''))
+
+  return {
+    change,
+    claim,
+
+    /**
+     * An empty `page` when there is none. In doubt it may be that of another document, which was `at` a path and then moved
+     * where we can't find it. Without an `owner`, it is the page published last.
+     */
+    async find(path: string, owner?: string): Promise<NotedPage & { isInDoubt?: boolean }> {
+      const file = await store.fileAt(path)
+      const named = await namedIn(path)
+      const noted = pagesIn(await links.all())
+      // Earlier versions noted no owner: such a page may be anybody's.
+      const own = noted.filter(({ page }) => owner === undefined || (page.owner ?? owner) === owner)
+      const isItsFile = ({ at, page }: NotedPage) => page.file === file && (at === path || Boolean(file))
+      const isNamed = ({ page }: NotedPage) => page.shareToken === named
+      const isLeftHere = ({ at, page }: NotedPage) => at === path && Boolean(page.url)
+
+      for (const each of [isItsFile, isNamed, isLeftHere].flatMap(mayBe => own.filter(mayBe))) {
+        const { at, page } = each
+        if (!isItsFile(each)) {
+          const isCopy = at !== path && (await namedIn(at)) === page.shareToken
+          if (isCopy || (await store.placeOf(textOf(page.file), at))) continue
+          if (at !== path || !isNamed(each)) return { at, page, isInDoubt: true }
+        }
+        if (file && (page.file !== file || at !== path)) await claim(path, page)
+        return { at: path, page }
+      }
+      // Published on another computer, or by somebody else: nobody here knows who may read it.
+      const isUnknown = named && !noted.some(isNamed)
+      return { at: path, page: isUnknown ? { shareToken: named, requireAuth: true, owner } : {} }
+    },
+  }
+}
+
+const recordWith = ([last, ...others]: NotedPage[]) => ({
+  ...last!.page,
+  others: others.map(({ page }) => page),
+})
+
+const pagesIn = (all: Fields): NotedPage[] =>
+  Object.entries(all).flatMap(([at, record]) => {
+    const { others, ...last } = recordOf(record)
+    return [last, ...listOf(others).map(recordOf)].flatMap(page => (page.shareToken ? { at, page } : []))
+  })
