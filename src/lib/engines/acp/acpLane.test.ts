@@ -42,6 +42,22 @@ test('the package runner takes nothing from a folder that the person doesn’t t
   expect(params?._meta).toMatchObject({ claudeCode: { options: { settingSources: ['user'] } } })
 })
 
+test('a new process takes the folder’s settings once the person trusts it', async () => {
+  const fake = fakeAcp()
+  const { chat, needs, project } = enginesAtWork(fake.env, { isTrusted: false })
+  mkdirSync(join(project, '.claude/skills'), { recursive: true })
+  async function talk(resume?: string) {
+    const turn = chat({ engineId: 'claude-acp', message: 'hello', resume }, 'startAcpChat')
+    await turn.over()
+    return (turn.events()[0] as { session_id: string }).session_id
+  }
+  const session = await talk(await talk())
+  expect(fake.calls('initialize')).toHaveLength(1)
+  needs.folderTrust.isTrusted = async () => true
+  await talk(session)
+  expect(fake.calls('initialize')).toHaveLength(2)
+})
+
 test('a turn streams thoughts, tools and words, and the next one finds the same process', async () => {
   const { talk, calls, project, logged } = agents()
   const [init, ...rest] = await talk('works', { model: 'gemini-4-neon-low' })

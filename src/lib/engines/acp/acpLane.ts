@@ -160,7 +160,7 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     function onSpawn(helper: Helper) {
       turn.helper = helper
     }
-    const reused = reusableHelper(settings)
+    const reused = reusableHelper(settings, await needs.folderTrust.isTrusted(settings.cwd))
     const helper = reused ?? (await replaceHelper({ ...settings, engine, command, measure, signal, onSpawn }))
     signal.throwIfAborted()
     turn.helper = helper
@@ -215,15 +215,22 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     else pool.rest(helper)
   }
 
-  /** A desk begins new conversations under the same id: the helper of the one before knows too much. */
-  function reusableHelper(settings: TurnSettings) {
+  /**
+   * A desk begins new conversations under the same id: the helper of the one before knows too much. One from before the
+   * person trusted the folder knows too little.
+   */
+  function reusableHelper(settings: TurnSettings, isTrusted: boolean) {
     const key = acpProcessKey(settings)
     const goesOn = ({ id, hasHeard }: HelperSession) => !hasHeard || id === settings.resume
     return pool
       .all()
       .find(
         (helper): helper is Required<Helper> =>
-          helper.key === key && helper.cwd === settings.cwd && !!helper.session && goesOn(helper.session),
+          helper.key === key &&
+          helper.cwd === settings.cwd &&
+          !(isTrusted && helper.leavesOutSettings) &&
+          !!helper.session &&
+          goesOn(helper.session),
       )
   }
 

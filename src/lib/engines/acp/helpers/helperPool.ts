@@ -32,6 +32,8 @@ export interface Helper {
   readonly engineId: string
   readonly threadId: string
   readonly cwd: string
+  /** It was told to leave out the settings that the folder has. */
+  readonly leavesOutSettings: boolean
   /** There once it can take prompts. */
   session?: HelperSession
 }

@@ -2,6 +2,7 @@
 import type { ClaudeAccountProfile } from '../../../../types'
 import type { AgentPathEnv } from '../../../base/process/agentPathEnv'
 import type { FolderTrust } from '../../../security/folderTrust/folderTrust'
+import { bringsSettings } from '../../../security/folderTrust/folderWishes'
 import type { LogTelemetry } from '../../../telemetry/logTelemetry'
 import { readForeignFolder } from '../../claude/foreignFolder'
 import { foreignFolderArguments } from '../../codex/foreignFolder'
@@ -75,6 +76,7 @@ export function createHelperLaunch(needs: LaunchNeeds) {
         claude &&
         claudeSessionOptions(isTrusted ? null : await readForeignFolder(cwd), cloudSession?.localToolsOff),
       isTrusted,
+      leavesOutSettings: !isTrusted && (await bringsSettings(cwd, ['Claude', 'Codex'])),
       env: {
         ...(claude ? needs.claudeAccounts.accountEnv(claude.profile) : needs.agentPathEnv()),
         ...command.env,
@@ -86,7 +88,7 @@ export function createHelperLaunch(needs: LaunchNeeds) {
 
   async function open(
     launch: Launch,
-    { env, isTrusted, ...tools }: Awaited<ReturnType<typeof surroundingsOf>>,
+    { env, isTrusted, leavesOutSettings, ...tools }: Awaited<ReturnType<typeof surroundingsOf>>,
     named: string[],
   ) {
     const { engine, engineId, threadId, cwd, resume, command, measure } = launch
@@ -101,7 +103,8 @@ export function createHelperLaunch(needs: LaunchNeeds) {
       const onUpdate = (update: Record<string, unknown>) => pool.observeUpdate(started, update)
       const options = { engine, command: command.cmd, args, cwd, env, graceMs: pool.graceMs, onUpdate }
       const agent = startAcpAgent(needs.programs, options)
-      const started: Helper = { agent, key: acpProcessKey(launch), engineId, threadId, cwd }
+      const key = acpProcessKey(launch)
+      const started: Helper = { agent, key, engineId, threadId, cwd, leavesOutSettings }
       pool.add(started)
       launch.onSpawn(started)
       return started
