@@ -129,6 +129,8 @@ test('a person works through the feed from the keyboard, and the card that they 
   const isInSight = async () => (await card(chosen).count()) === 1 && (await topOf(chosen)) > 0
   await expect.poll(() => page.mouse.wheel(0, 2000).then(isInSight)).toBe(false)
   const dismissed = calls('dismiss').length
+  // Waits until the scrolling has ended.
+  await page.locator('[data-card-id]').last().hover()
   await keys('x')
   await expect.poll(isInSight).toBe(true)
   expect(calls('dismiss')).toHaveLength(dismissed)
