@@ -15,6 +15,7 @@ test.each([
   ['Web Shop', ' web', 75],
   ['webshop', 'pw', 0],
   ['Ku\u0308che', 'küche', 100],
+  ['Ku\u0308che', 'ku\u0308che', 100],
 ])('%s for "%s" scores %i', (name, query, score) => expect(scoreName(name, query)).toBe(score))
 
 test('on a Mac some folders are never offered, however they are spelt', () => {

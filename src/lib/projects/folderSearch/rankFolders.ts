@@ -39,7 +39,7 @@ export function rankFolders(
   { platform, home, now = Date.now(), exclude = [], excludeUnder = [], limit = MAX_RESULTS }: RankOptions,
 ): FolderSuggestion[] {
   const taken = new Set(exclude)
-  const wanted = query.trim().toLowerCase()
+  const wanted = spelledAsTyped(query.trim())
   const rows: { folder: FolderSuggestion; score: number }[] = []
   for (const candidate of candidates) {
     const path = resolve(candidate.path)
@@ -71,7 +71,7 @@ const spelledAsTyped = (text: string) => text.normalize().toLowerCase()
 /** From 100 for the very name down to 0 for no match. */
 export function scoreName(folderName: string, query: string): number {
   const name = spelledAsTyped(folderName)
-  const wanted = query.trim().toLowerCase()
+  const wanted = spelledAsTyped(query.trim())
   if (!wanted) return 1
   if (name === wanted) return 100
   const at = name.indexOf(wanted)

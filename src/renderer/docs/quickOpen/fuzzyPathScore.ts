@@ -7,7 +7,7 @@ const SEPARATORS = '/-_. '
  * file names apart from their letters; nobody types them that way.
  */
 export function fuzzyScorer(query: string): (text: string) => number | null {
-  const letters = query.toLowerCase().replace(/\s+/g, ' ').split('')
+  const letters = query.normalize().toLowerCase().replace(/\s+/g, ' ').split('')
   return text => {
     const lower = text.normalize().toLowerCase()
     let score = 0

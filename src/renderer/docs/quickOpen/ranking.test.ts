@@ -9,6 +9,7 @@ test.each([
   ['a  b', 'a-b', 30.85],
   ['dm', 'md', undefined],
   ['ü', 'U\u0308b.md', 8.75],
+  ['u\u0308', 'U\u0308b.md', 8.75],
 ])('"%s" in %s', (query, text, score) => {
   expect(fuzzyScorer(query)(text)?.toFixed(2)).toBe(score?.toFixed(2))
 })

@@ -11,6 +11,7 @@ test.each([
   ['Sidebar of the project', 'sj', 0],
   ['Open settings', 'o s', 0],
   ['Ku\u0308che', 'küche', 500],
+  ['Ku\u0308che', 'ku\u0308che', 500],
 ])('"%s" for "%s" scores %i', (text, query, score) => expect(scoreCommandMatch(text, query)).toBe(score))
 
 test('groups stay together, led by the one with the best hit', () => {

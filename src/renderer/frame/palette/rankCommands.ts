@@ -6,7 +6,7 @@ const WORD_CHARACTER = /[\p{L}\p{N}]/u
  * names of folders are composed for that: a Mac may keep their accents apart.
  */
 export function scoreCommandMatch(given: string, typed: string, fuzzy = true): number {
-  const [text, query] = [given.trim().normalize().toLowerCase(), typed.trim().toLowerCase()]
+  const [text, query] = [spelled(given), spelled(typed)]
   const closeness = (distance: number) => Math.max(0, 50 - distance)
   if (!text || !query) return 0
   if (text === query) return 500
@@ -19,6 +19,8 @@ export function scoreCommandMatch(given: string, typed: string, fuzzy = true): n
   const stretch = shortestStretch(text, query)
   return stretch > 3 * query.length ? 0 : FUZZY_SCORE + closeness(stretch - query.length)
 }
+
+const spelled = (words: string) => words.trim().normalize().toLowerCase()
 
 /** The entries that match. Groups stay together, and the one with the best hit comes first. */
 export function rankCommandItems<Item extends { label: string; group?: string; detail?: string }>(
