@@ -10,7 +10,7 @@ import {
 } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { failures, json, refuse } from '../../../test/fakes/backend/answers'
 import { signInOf } from '../../../test/fakes/backend/tokens'
 import { publishingAtWork } from '../../../test/support/publishingAtWork'
@@ -229,6 +229,18 @@ test('a published document is known by its file alone, as a restart can number t
   await publish()
   const { ino, birthtimeNs } = statSync(sourcePath, { bigint: true })
   expect(storedLinks()[sourcePath].file).toBe(`${ino}-${birthtimeNs}`)
+})
+
+test('a new document with the number of a deleted file, as on a disk in a network, gets a page of its own', async () => {
+  const { folder, sourcePath, publish, store } = await start()
+  vi.spyOn(store, 'fileAt').mockResolvedValue('7-0')
+  const { shareToken } = await publish()
+  const [next, moved] = [join(folder, 'next.md'), join(folder, 'moved.md')]
+  writeFileSync(next, 'Next')
+  writeFileSync(moved, `---\nshare_token: ${shareToken}\n---`)
+  rmSync(sourcePath, { force: true })
+  const tokens = [next, moved].map(async path => (await publish({ sourcePath: path })).shareToken)
+  expect(await Promise.all(tokens)).toEqual([expect.not.stringMatching(shareToken!), shareToken])
 })
 
 test('two people who publish one document have a page each, and take down only their own', async () => {

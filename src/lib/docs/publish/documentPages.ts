@@ -51,15 +51,16 @@ export function createDocumentPages({ links, readDocument, store }: DocumentPage
       const noted = pagesIn(await links.all())
       // Earlier versions noted no owner: such a page may be anybody's.
       const own = noted.filter(({ page }) => owner === undefined || (page.owner ?? owner) === owner)
-      const isItsFile = ({ at, page }: NotedPage) => page.file === file && (at === path || Boolean(file))
       const isNamed = ({ page }: NotedPage) => page.shareToken === named
+      const isItsFile = (noted: NotedPage) =>
+        noted.page.file === file && (noted.at === path || isUnique(file) || isNamed(noted))
       const isLeftHere = ({ at, page }: NotedPage) => at === path && Boolean(page.url)
 
       for (const each of [isItsFile, isNamed, isLeftHere].flatMap(mayBe => own.filter(mayBe))) {
         const { at, page } = each
         if (!isItsFile(each)) {
           const isCopy = at !== path && (await namedIn(at)) === page.shareToken
-          if (isCopy || (await store.placeOf(textOf(page.file), at))) continue
+          if (isCopy || (isUnique(page.file) && (await store.placeOf(textOf(page.file), at)))) continue
           if (at !== path || !isNamed(each)) return { at, page, isInDoubt: true }
         }
         if (file && (page.file !== file || at !== path)) await claim(path, page)
@@ -71,6 +72,9 @@ export function createDocumentPages({ links, readDocument, store }: DocumentPage
     },
   }
 }
+
+/** A disk in a network often tells no time of birth. There, a new file can have the number of a deleted one. */
+const isUnique = (file: unknown) => /-[1-9]\d*$/.test(textOf(file))
 
 const recordWith = ([last, ...others]: NotedPage[]) => ({
   ...last!.page,
