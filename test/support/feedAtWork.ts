@@ -29,7 +29,7 @@ export async function feedAtWork({ cards = [feedCard('c1')], ...needs }: FeedAtW
   const mayStartTeam = needs.folderTrust?.mayTeamWork ?? trustedFolder.mayStartTeam
   const { tool, nuvroCli, runProcessCapture } = nuvroCliAtWork(home, { ...trustedFolder, mayStartTeam })
   const client = await connectedClient()
-  const account = { backendUrl: client.url, authToken: client.token }
+  const account = { backendUrl: client.url, authToken: client.token, userId: 'ann' }
   const logged: Record<string, unknown>[] = []
   const clock = { now: Date.now() }
   const sleep = vi.fn(async (_ms: number) => {})

@@ -167,27 +167,31 @@ test('a teammate’s comment is handed off, and a retry repeats the words first 
 test('words that arrived without an answer are there once, also after a second try', async () => {
   const { tarquen, backend } = await feedAtWork()
   const { posts } = businessFeed(backend.computers)
-  const by = { member_type: 'user' }
+  const { replies } = posts[0]!
+  const by = (member_id: string) => ({ member_id, member_type: 'user' })
   const arrives =
     (list: object[], words: object): Reply =>
     response => {
-      list.unshift(words)
+      list.push(words)
       response.destroy()
     }
   backend.next(
     'POST /api/tuskel/acme/channels/feed/posts',
-    arrives(posts, channelPost('p3', { content: 'Hello', ...by })),
+    arrives(posts, channelPost('p3', { content: 'Hello', ...by('ann') })),
   )
   backend.next(
-    'POST /api/tuskel/acme/posts/p3/replies',
-    arrives(posts[0]!.replies, channelComment('r2', 'Yes', by)),
+    'POST /api/tuskel/acme/posts/p2/replies',
+    arrives(replies, channelComment('r2', 'Yes', by('ann'))),
+    // Only a colleague's arrives.
+    arrives(replies, channelComment('r3', 'Thanks', by('ben'))),
   )
   const say = () => tarquen.feedSay({ source: acme, text: 'Hello' })
-  const reply = () => tarquen.feedReply({ source: acme, cardId: 'p3', text: 'Yes' })
-  for (const send of [say, reply]) expect([(await send()).ok, (await send()).ok]).toEqual([false, true])
-  expect(posts.filter(({ content }) => content === 'Hello')).toMatchObject([
-    { replies: [{ content: 'Yes' }] },
-  ])
+  const reply = (text: string) => () => tarquen.feedReply({ source: acme, cardId: 'p2', text })
+  for (const send of [say, reply('Yes'), reply('Thanks')])
+    expect([(await send()).ok, (await send()).ok]).toEqual([false, true])
+  expect(posts.filter(({ content }) => content === 'Hello')).toHaveLength(1)
+  const said = replies.slice(1).map(({ member_id, content }) => `${member_id}: ${content}`)
+  expect(said).toEqual(['ann: Yes', 'ben: Thanks', 'ann: Thanks'])
 })
 
 test('what a backend lacks is unavailable, and what fails is told in words', async () => {

@@ -58,7 +58,7 @@ export function createFeedService(needs: FeedServiceNeeds) {
   const shared = {
     tool,
     remote: createFeedRoute(cloud),
-    element: createCloudFeed(cloud),
+    element: createCloudFeed(cloud, signIn),
     whoIsIn: needs.whoIsIn,
     now,
     logTelemetry,

@@ -9,7 +9,7 @@ export interface BackendRequest {
   body?: object
 }
 
-export type SignIn = () => Promise<{ backendUrl: string; authToken?: string | null }>
+export type SignIn = () => Promise<{ backendUrl: string; authToken?: string | null; userId?: string }>
 
 /** Rejects with an error that carries `statusCode`. */
 export type BackendCall = (pathname: string, request?: BackendRequest) => Promise<unknown>

@@ -29,7 +29,7 @@ import {
 } from '../answers'
 import { LONG_REPLY_MAX, REPLY_MAX } from '../inputs'
 import type { CloudSource } from '../source'
-import { type BackendCall, type BackendRequest, post } from './backendCall'
+import { type BackendCall, type BackendRequest, post, type SignIn } from './backendCall'
 import { handoffsOf, handoffText, type PostCard, postCard } from './postCard'
 
 const FEED_LIMIT = 50
@@ -69,7 +69,7 @@ const FILTERS: Record<FeedFilter, (card: PostCard) => boolean> = {
 
 export type CloudFeed = ReturnType<typeof createCloudFeed>
 
-export function createCloudFeed(cloud: BackendCall) {
+export function createCloudFeed(cloud: BackendCall, signIn: SignIn) {
   /** The lists of a window are cut from one page. Reading that takes a request for each post. */
   const sharePage = createSingleFlights<PostCard[] | null>()
   /** A page that was begun before the person's own change doesn't have it. */
@@ -90,8 +90,10 @@ export function createCloudFeed(cloud: BackendCall) {
   ): Promise<Fields> {
     const key = JSON.stringify([channel.businessId, route, body.content])
     const lastTry = unanswered.get(key) ?? 0
-    const isThere = ({ member_type, content, created_at }: Fields) =>
-      member_type !== 'agent' &&
+    const { userId = '' } = await signIn()
+    const isThere = ({ member_id, content, created_at }: Fields) =>
+      // A colleague may have said the same.
+      [userId, `user:${userId}`].includes(text(member_id)) &&
       text(content) === body.content &&
       // The backend's clock may be slow.
       timestampOf(created_at) > lastTry - MINUTE_MS
