@@ -91,6 +91,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #painted = false
   #closing = false
   #tellsOfClosing = false
+  /** It vanished without anybody having closed it. */
+  #wasTaken = false
   #destroyed = false
 
   constructor(options: BrowserWindowOptions) {
@@ -122,6 +124,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
       painted: () => this.#firstPainted(),
       resized: size => this.#resized(size),
       closing: () => {
+        this.#wasTaken = this.#tellsOfClosing && !this.#closing
         this.#closing = true
       },
     })
@@ -347,7 +350,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.#focused = false
     openWindows.delete(this)
     this.emit('closed')
-    if (openWindows.size === 0) lastWindowClosed(this.#tellsOfClosing && !this.#closing)
+    if (openWindows.size === 0) lastWindowClosed(this.#wasTaken)
   }
 }
 

@@ -13,10 +13,10 @@ const TAKES_TIME_TO_LEAVE = `addEventListener('pagehide', event => {
   event.waitUntil(new Promise(resolve => setTimeout(resolve, 4000)))
 })`
 
-test('on a Mac the sign-in asks for the code until links come back by themselves', async () => {
+test('on a Mac the sign-in asks for the code until links come back by themselves, and the menu bar’s Quit ends all', async () => {
   const mac = fakeMac()
   mac.answer('osacompile', { status: 1 })
-  const { page } = await openVineyard({ env: { ...mac.env, ...fakeDesktop().env } })
+  const { page, exited } = await openVineyard({ env: { ...mac.env, ...fakeDesktop().env } })
   const gate = page.getByRole('dialog', { name: 'Finish in your browser' })
   await person(page).press('Open profile menu')
   await page.getByRole('menuitem', { name: 'Sign in' }).click()
@@ -26,6 +26,10 @@ test('on a Mac the sign-in asks for the code until links come back by themselves
   mac.answer('osacompile')
   await gate.getByRole('button', { name: 'Open the sign-in page again' }).click()
   await gate.getByText('It brings you back here by itself.').waitFor()
+
+  // "Quit" in the menu bar takes the window away and asks nobody.
+  await hostOf(page).close()
+  expect(await exited).toBe(0)
 })
 
 test('on a Mac a link goes to the person’s own browser, and the application outlives its windows, but not the browser', async () => {
