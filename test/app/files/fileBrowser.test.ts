@@ -68,6 +68,8 @@ test('a person browses, edits, renames, previews and creates files, and finds th
   await files.locator('[role="textbox"]:focus').waitFor()
   await page.keyboard.type('# Plan\n## Spring\n')
   await expect.poll(() => readTree(root)['plan.md']).toContain('## Spring')
+  // On a busy computer the last line is saved by itself, and an edit that isn't saved yet stays.
+  await files.getByText('Saved', { exact: true }).waitFor()
   writeTree(root, { 'plan.md': '# Plan\n\n## Spring\n\nPrune the rows.' })
   await files.getByText('Prune the rows.').waitFor()
   await press('Document outline')
