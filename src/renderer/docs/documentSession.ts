@@ -107,14 +107,15 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
   }
 
   function meetDisk(diskContent: string, readOnly?: string): void {
-    const { path, text, savedText, problem, ...shown } = latest()
+    const { text, savedText, problem, ...shown } = latest()
     const decision = decideDocReload({ diskContent, draft: text, savedDraft: savedText })
     // The file may have changed its encoding only.
     const isRecoded = readOnly !== shown.readOnly && text === diskContent
     if (decision === 'reload' || isRecoded) {
-      // Saves keep what they replace; but the text as first opened may be nowhere else.
+      // Saves keep what they replace; but the text as first opened may be nowhere else. Versions are listed in the order in
+      // which they were kept, so the next save waits for this one.
       if (savedText === opened.text && savedText !== diskContent)
-        void answerOrRefuse(() => bridge.keepMarkdownDraft(path, savedText))
+        void inTurn(() => answerOrRefuse(() => bridge.keepMarkdownDraft(state.getState().path, savedText)))
       load(diskContent, readOnly)
     } else if (decision === 'banner') state.setState({ problem: { kind: 'conflict', diskContent, readOnly } })
     else if (problem && problem.kind !== 'failed') {
