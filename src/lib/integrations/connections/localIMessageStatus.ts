@@ -11,7 +11,7 @@ import type { QueueFileWrite } from '../../base/files/fileQueue'
 import { finiteNumber, recordOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import type { Machine } from '../../base/machine'
-import type { RunProcessCapture } from '../../base/process/runProcessCapture'
+import type { ProcessCapture, RunProcessCapture } from '../../base/process/runProcessCapture'
 import { scriptRefusal } from '../../security/scriptRefusal'
 
 /** Any harmless command would do: every release has windows, while accounts were renamed. */
@@ -67,22 +67,22 @@ export function createLocalIMessageStatus(needs: LocalIMessageNeeds) {
 
   async function buildLocalIMessageStatus(): Promise<LocalIMessageStatus> {
     const base = baseChecks()
-    const [sqlite, osascript] = await Promise.all([
-      runQuickCommand('sqlite3', ['--version'], 1500),
-      runAppleScript('return "ok"', 1500),
+    const [hasSqlite, hasAppleScript] = await Promise.all([
+      runQuickCommand('sqlite3', ['--version'], 1500).then(isThere),
+      runAppleScript('return "ok"', 1500).then(isThere),
     ])
-    const isAllowed = osascript.ok && (await runAppleScript(IMESSAGE_AUTOMATION_SCRIPT, 4000)).ok
+    const isAllowed = hasAppleScript && (await runAppleScript(IMESSAGE_AUTOMATION_SCRIPT, 4000)).ok
     const issues = [
       ...base.issues,
-      !sqlite.ok && 'sqlite3 is not available.',
-      !osascript.ok && 'Messages automation is not available.',
+      !hasSqlite && 'sqlite3 is not available.',
+      !hasAppleScript && 'Messages automation is not available.',
       !isAllowed && 'Grant Messages automation permission to Nuvro, then check again.',
     ].filter(issue => issue !== false)
     const connected = issues.length === 0
     await remember(connected ? now() : 0)
     const tools = {
-      sqlite3_available: sqlite.ok,
-      osascript_available: osascript.ok,
+      sqlite3_available: hasSqlite,
+      osascript_available: hasAppleScript,
       messages_automation: isAllowed,
     }
     return { connected, checks: { ...base.checks, ...tools }, issues }
@@ -120,6 +120,9 @@ export function createLocalIMessageStatus(needs: LocalIMessageNeeds) {
     },
   }
 }
+
+/** A program that was only too slow, as on a busy Mac, isn't missing. */
+const isThere = ({ ok, timedOut }: ProcessCapture) => ok || timedOut
 
 function accessTo(path: string): 'readable' | 'denied' | 'missing' {
   try {
