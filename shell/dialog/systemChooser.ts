@@ -77,7 +77,9 @@ const mac: Chooser = question => ({
       app.activate()
       const options = { withPrompt: message || title, defaultLocation: Path(folder) }
       const extensions = filters.flatMap(filter => filter.extensions)
-      if (extensions.length > 0 && !extensions.includes('*')) options.ofType = extensions
+      // The commands for a new file and a folder know no types.
+      const hasTypes = choose === 'file' && extensions.length > 0 && !extensions.includes('*')
+      if (hasTypes) options.ofType = extensions
       try {
         if (choose === 'new file') return String(app.chooseFileName(name ? { ...options, defaultName: name } : options))
         options.multipleSelectionsAllowed = several
