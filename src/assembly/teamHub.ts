@@ -32,12 +32,12 @@ export function assembleTeamHub(areas: Areas): TeamHubArea {
 
   const files = createLoopFiles(launch.files)
   const loopState = createLoopState({ home, queueFileOperation: launch.files.queueFileOperation })
-  const pauseSwitch = createPauseSwitch(files)
   const { folderTrust } = security
   const actedIn = new Set<string>()
   const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest, folderTrust, actedIn }
   const boundedRuns = createBoundedRuns(needs)
   const durationRuns = createDurationRuns({ ...needs, whoIsIn: account.whoIsIn })
+  const pauseSwitch = createPauseSwitch(files, durationRuns.letComeBack)
 
   const inProject = createProjectRequest({
     isTrustedSender: security.isTrustedSender,

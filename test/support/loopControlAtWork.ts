@@ -36,6 +36,7 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
     return runs
   }
 
+  const durationRuns = launch()
   return {
     ...loop,
     files,
@@ -43,8 +44,8 @@ export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
     isTrusted,
     whoIsIn,
     launch,
-    durationRuns: launch(),
+    durationRuns,
     boundedRuns: createBoundedRuns(needs),
-    pauseSwitch: createPauseSwitch(files),
+    pauseSwitch: createPauseSwitch(files, durationRuns.letComeBack),
   }
 }

@@ -7,6 +7,7 @@ import { isPidAlive, processIdentity } from '../../../base/process/processIdenti
 import { LOOP_ENABLED_BY } from '../../../memberRuns/tick/othersCredits'
 import type { RunningLoop } from '../../loopState'
 import { planTeamHubDuration } from './loopRequest'
+import { createPauseSwitch } from './pauseSwitch'
 import { createLoopResume } from './resume'
 
 const RECORD = 'team-hub-loop-duration.json'
@@ -45,7 +46,7 @@ function atWork(options = {}) {
       })
       const watchdog = resume.start()
       await watchdog.attempted.finally(watchdog.stop)
-      return { ...resume, ...runs }
+      return { ...resume, ...runs, pauseSwitch: createPauseSwitch(loop.files, runs.letComeBack) }
     },
   }
 }
@@ -171,13 +172,19 @@ test('a run that a quit has ended comes back for the rest of its time, and then 
   ])
 })
 
-test('a loop that a spoken order has stopped stays off until the next start', async () => {
+test('a loop that a spoken order has stopped stays off until the person resumes it, or the next start', async () => {
   const { leaveOn, restart, record, projectPath } = atWork()
   await leaveOn({ mode: 'infinity' })
-  const { stopTeamHubDurationRun, watchTarquenLoop } = await restart()
-  expect(await stopTeamHubDurationRun(projectPath, 'voice')).toMatchObject({ stopped: true })
+  const { stopTeamHubDurationRun, watchTarquenLoop, pauseSwitch } = await restart()
+  const stop = () => stopTeamHubDurationRun(projectPath, 'voice')
+  expect(await stop()).toMatchObject({ stopped: true })
   await watchTarquenLoop()
   expect(record()).toMatchObject({ running: false })
+
+  await pauseSwitch.change(projectPath, { action: 'resume' })
+  await watchTarquenLoop()
+  expect(record()).toMatchObject({ running: true })
+  await stop()
   await restart()
   expect(record()).toMatchObject({ running: true })
 })

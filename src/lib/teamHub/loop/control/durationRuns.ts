@@ -58,7 +58,7 @@ const START = 'team-hub-loop-duration-start'
 export function createDurationRuns(needs: DurationRunsNeeds) {
   const { files, loopState, isSelfTest } = needs
   const runs = new Map<string, Run>()
-  /** Loops that are left on, and yet were stopped: they come back only with the next start of the application. */
+  /** Loops that are left on, and yet were stopped. The next start of the application brings them back. */
   const offUntilRestart = new Set<string>()
   const queue = createKeyedQueue()
   let isQuitting = false
@@ -85,6 +85,8 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
       flag?.on === true && teamHubDurationRunKey(textOf(flag.projectPath)) === teamHubDurationRunKey(root)
     return isOwn ? flag : null
   }
+
+  const letComeBack = (root: string) => void offUntilRestart.delete(teamHubDurationRunKey(root))
 
   async function clearFlag(root: string, reason: string) {
     if (await leftOn(root)) await loopState.clearTarquenLoopState({ projectPath: root, reason })
@@ -134,7 +136,6 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
 
   async function start(root: string, request: LoopRequest, source?: string) {
     if (await isBusy(root)) return refuse('A timed orchestration loop is already running.')
-    if (!source) offUntilRestart.delete(teamHubDurationRunKey(root))
     const plan = planTeamHubDuration(request)
     const how = { mode: modeOf(request), ...plan }
     if (isSelfTest) return { ...how, ...(await startForSelfTest(root, request, plan, source)) }
@@ -144,7 +145,8 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     const { receiptPath, startedAt } = launched
     if (!launched.ok) return { ok: false, ...how, receiptPath, error: launched.error }
     const { pid } = launched
-    if (request.execute && !source)
+    if (request.execute && !source) {
+      letComeBack(root)
       await loopState.writeTarquenLoopState({
         on: true,
         projectPath: teamHubDurationRunKey(root),
@@ -156,6 +158,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
         startedAt,
         enabledBy,
       })
+    }
     return { ok: true, ...how, pid, receiptPath, cadenceReceiptPath: null, executedCount: 0 }
   }
 
@@ -248,6 +251,8 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     stopTeamHubDurationRun: (root: string, source?: string) => inTurn(root, () => stop(root, source)),
     /** Does nothing unless the flag is on for this project and no run of it is alive. */
     resumeDurationRun: (root: string) => inTurn(root, () => resume(root)),
+    /** A loop that is left on, and yet was stopped, needn't wait for the next start of the application. */
+    letComeBack,
 
     /** Members woken by the loop go on after it. A stop ends them, too. */
     hasWokenMembers: hasMemberOperateBatch,

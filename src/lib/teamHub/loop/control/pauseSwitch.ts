@@ -4,11 +4,15 @@ import { readJsonStrict } from '../../../projects/ownFiles'
 import { teamHubLoopControlPath } from '../../hubLoop'
 import { endMemberOperateBatch } from '../actions/memberBatch'
 import { readRestingGoals } from '../runner/rests'
+import type { DurationRuns } from './durationRuns'
 import type { LoopFiles } from './loopFiles'
 
 export type PauseSwitch = ReturnType<typeof createPauseSwitch>
 
-export function createPauseSwitch({ save, leaveReceipt }: LoopFiles) {
+export function createPauseSwitch(
+  { save, leaveReceipt }: LoopFiles,
+  letComeBack: DurationRuns['letComeBack'],
+) {
   return {
     /** Leaves no receipt: an open hub asks every minute. */
     async status(root: string) {
@@ -37,6 +41,8 @@ export function createPauseSwitch({ save, leaveReceipt }: LoopFiles) {
       }
       await save(before.controlPath, state)
       if (paused) await endMemberOperateBatch(root)
+      // Whoever resumes the loop also wants it if it was stopped since.
+      else letComeBack(root)
       const after = { ...state, controlPath: before.controlPath }
       const receipt = { ok: true, action, projectPath: root, controlPath: after.controlPath, before, after }
       const receiptPath = await leaveReceipt(root, 'team-hub-loop-control', { ...receipt, source })
