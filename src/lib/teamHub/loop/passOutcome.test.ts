@@ -26,6 +26,15 @@ test.each([
     'idle',
     'One piece of work waits: Spending is off.',
   ],
+  [
+    {
+      ok: true,
+      executedCount: 0,
+      skippedActions: [{ skipReason: 'owner_asleep', error: 'Ava was put to sleep.' }],
+    },
+    'idle',
+    'One piece of work waits: Ava was put to sleep.',
+  ],
   [{ ok: true, executedCount: 0, isBusy: true }, 'busy', ''],
   [{ ok: true, executedCount: 0, paused: true, ticks: 0 }, 'paused', ''],
   [

@@ -47,7 +47,7 @@ export function passOutcome(receipt: unknown): PassOutcome {
     ? explain([setback.error, setback.errorCode], { missionId: textOf(setback.missionId) })
     : hasFailed
       ? explain([...ticks, run].flatMap(({ reason, stderr, error }) => [reason, stderr, error]))
-      : { error: passes.map(whyUnpaid).findLast(Boolean) ?? '', fixCommand: null }
+      : { error: passes.map(whyWaiting).findLast(Boolean) ?? '', fixCommand: null }
 
   const batches = sum(passes.map(batchesOf))
   if (sum(passes.map(countOf)) > batches) return { kind: 'worked', ...trouble }
@@ -75,12 +75,12 @@ const setbacksOf = ({ failedActions, skippedActions }: Fields): Fields[] => [
   ...listOf(failedActions).filter(isRecord),
 ]
 
-/** Work whose teammate may spend nothing more today only waits. */
-function whyUnpaid({ skippedActions }: Fields): string {
-  const unpaid = listOf(skippedActions)
+/** Work whose teammate is asleep, or may spend nothing more today, only waits. */
+function whyWaiting({ skippedActions }: Fields): string {
+  const waiting = listOf(skippedActions)
     .map(recordOf)
-    .findLast(({ skipReason }) => skipReason === 'spend_limit')
-  return unpaid ? `One piece of work waits: ${textOf(unpaid.error)}` : ''
+    .findLast(({ skipReason }) => skipReason === 'spend_limit' || skipReason === 'owner_asleep')
+  return waiting ? `One piece of work waits: ${textOf(waiting.error)}` : ''
 }
 
 function explain(texts: unknown[], action?: { missionId: string }): Omit<PassOutcome, 'kind'> {
