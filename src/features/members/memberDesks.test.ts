@@ -210,7 +210,7 @@ describe('the chat inbox', () => {
     expect(await drop('')).toHaveLength(4)
   })
 
-  test('reads in bounded steps, skips an endless line, and starts over with another or a shorter file', async () => {
+  test('reads in bounded steps, skips an endless line, and starts over when the file was written anew', async () => {
     const { drop, inbox } = withInbox()
     expect(await drop('line\n'.repeat(21))).toHaveLength(20)
     expect(await drop('x'.repeat(5 << 20))).toHaveLength(21)
@@ -221,6 +221,8 @@ describe('the chat inbox', () => {
     writeFileSync(`${inbox}.new`, 'another file\n')
     renameSync(`${inbox}.new`, inbox)
     expect((await drop(''))?.at(-1)).toBe('another file')
+    writeFileSync(inbox, 'words written over the old ones\n')
+    expect((await drop(''))?.at(-1)).toBe('words written over the old ones')
   })
 
   test('goes on where it was after a move to another disk, also with the cursor of an earlier version', async () => {

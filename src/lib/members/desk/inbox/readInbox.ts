@@ -56,7 +56,7 @@ export async function readMemberChatInbox(root: string, slug: string): Promise<I
   const size = Number(status.size)
   const fileIdentity = status.ino ? `${status.dev}:${status.ino}` : ''
   const saved = await readCursor(paths.statePath)
-  const isReset = size < saved.offset || (await isOtherFile(paths.inboxPath, status, saved))
+  const isReset = size < saved.offset || (await isOtherText(paths.inboxPath, status, saved))
   if (!isReset && size === saved.offset) return null
 
   const from = { ...(isReset ? { offset: 0, isSkipping: false } : saved), fileIdentity }
@@ -67,23 +67,18 @@ export async function readMemberChatInbox(root: string, slug: string): Promise<I
   )
   const { messages, cursor } = scan(bytes, from, size)
   if (!isReset && cursor.offset === saved.offset) return null
-  return {
-    messages,
-    async consume() {
-      const beginning = await beginningOf(paths.inboxPath, cursor.offset)
-      await writeCursor(paths.statePath, slug, { ...cursor, beginning })
-    },
-  }
+  const beginning = await beginningOf(paths.inboxPath, cursor.offset)
+  return { messages, consume: () => writeCursor(paths.statePath, slug, { ...cursor, beginning }) }
 }
 
 /**
- * The same file has another identity once its project was moved to another disk, and on many disks after each start of the
- * computer. Read from its start, it would deliver every line again.
+ * Whether the inbox was written anew. The file's identity doesn't tell: the same lines get another one when their project
+ * moves to another disk, and on many disks after each start of the computer, and new lines may be written over the old.
  */
-async function isOtherFile(path: string, { dev, ino }: BigIntStats, saved: Cursor): Promise<boolean> {
+async function isOtherText(path: string, { ino }: BigIntStats, saved: Cursor): Promise<boolean> {
   const { fileIdentity, beginning, offset } = saved
-  if (!fileIdentity || !ino || fileIdentity === `${dev}:${ino}`) return false
-  return beginning ? beginning !== (await beginningOf(path, offset)) : !fileIdentity.endsWith(`:${ino}`)
+  if (beginning) return beginning !== (await beginningOf(path, offset))
+  return Boolean(fileIdentity && ino) && !fileIdentity.endsWith(`:${ino}`)
 }
 
 const beginningOf = async (path: string, offset: number): Promise<string> =>
