@@ -65,7 +65,7 @@ function followKeys(): void {
 
   on('keydown', event => {
     const { key, repeat, isComposing, timeStamp } = event
-    // Enter and Escape accept or drop the word that an input method is writing. Nobody else may send, close or delete then.
+    // Enter and Escape accept or drop the word that an input method is writing. Heard elsewhere, they would send or close.
     if (isComposing) return void (/^(Enter|Escape)$/.test(key) && event.stopImmediatePropagation())
     if (key !== 'Enter' && key !== ' ') {
       first = undefined
