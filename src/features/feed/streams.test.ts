@@ -60,7 +60,7 @@ test('a member who may spend nothing is left out of a round, which begins only i
   write({ '.nuvro/state/member-loops.json': JSON.stringify({ members: { ava: { dailyCapUsd: 0 } } }) })
   const ask = () => tarquen.feedPingStream({ source, reason: 'refresh', streamId: 's' })
   const pings = () => commands().filter(line => line.startsWith('ping'))
-  const refusal = { pinged: 0, reason: 'Ava has no money left for today' }
+  const refusal = { pinged: 0, reason: 'Ava may spend no more for now' }
   expect((await ask()).data).toEqual({ streaming: false, ...refusal })
   expect((await tarquen.feedPing({ source, reason: 'heartbeat' })).data).toEqual(refusal)
   expect(pings()).toEqual([])

@@ -107,7 +107,7 @@ export function createTeam(
       else if (!(await mayBegin(source))) return answered({ pinged: 0 })
       const held = await outOfMoney(source, words)
       if (held?.others.length === 0)
-        return answered({ pinged: 0, reason: `${capitalizeLabel(held.member)} has no money left for today` })
+        return answered({ pinged: 0, reason: `${capitalizeLabel(held.member)} may spend no more for now` })
       const reason = await reasonFor(tool, source, ping.reason)
       const answer =
         source.kind === 'local'
