@@ -52,9 +52,11 @@ export interface GitResult {
 
 export type Git = ReturnType<typeof createGit>
 
-/** Without asking git, which may be what has failed. */
-export const liesInRepository = (folder: string): boolean =>
-  existsSync(join(folder, '.git')) || (dirname(folder) !== folder && liesInRepository(dirname(folder)))
+/** The top folder of the repository in which a folder lies. Found without git, which may be what has failed. */
+export function repositoryAround(folder: string): string | undefined {
+  if (existsSync(join(folder, '.git'))) return folder
+  return dirname(folder) === folder ? undefined : repositoryAround(dirname(folder))
+}
 
 /** `runsItsPrograms` is for folders that the person trusts. */
 export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false } = {}) {

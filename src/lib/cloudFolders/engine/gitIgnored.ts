@@ -1,24 +1,32 @@
 /** Files that git ignores are never synced. */
-import { join } from 'node:path'
-import { type Git, liesInRepository } from '../../base/process/git'
+import { cp } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { tellsOfMissingProgram } from '../../base/errors'
+import { type Git, type GitResult, repositoryAround } from '../../base/process/git'
 import { childPath, foldersOf } from './names'
+import { inTemporaryFolder } from './transfer/batches'
 
 const maxBytes = 256 * 2 ** 20
+/** The status with which git itself refuses, after it has started. */
+const REFUSED = 128
 const IN_NO_REPOSITORY = /not a git repository \(or any/
-/** A copied submodule names a repository that isn't there. The one around it then counts its files among its own. */
-const LEADS_NOWHERE = /not a git repository/
+/** A copied submodule names a repository that isn't there. Its folder then belongs to the one around it. */
+const LEADS_NOWHERE = /not a git repository:/
 
 /**
  * Adds a repository's ignored files, whole folders as one path, with their names composed: on a Mac, git composes the
- * accents that the disk may keep apart. False if the folder is in no repository. Fails if git does, as on a Mac whose
+ * accents that the disk may keep apart. False if the folder is in no repository. Fails if git can't run, as on a Mac whose
  * developer tools wait for an update: the private files among the ignored ones would be sent.
  */
 export async function gitIgnoredInto(git: Git, dir: string, prefix: string, ignored: Set<string>) {
   const args = ['ls-files', '--others', '--ignored', '--exclude-standard', '--directory', '-z']
-  const { ok, stdout, stderr, error } = await git.runGit(dir, args, { maxBytes })
-  const isNone = (prefix ? LEADS_NOWHERE : IN_NO_REPOSITORY).test(stderr)
-  if (!ok && !isNone && liesInRepository(dir))
-    throw new Error(`Nothing was synced, as git can’t tell which files it ignores: ${stderr || error}`)
+  const { ok, stdout, stderr, error } = await ask(git, dir, args)
+  if (!ok && !IN_NO_REPOSITORY.test(stderr) && repositoryAround(dir)) {
+    const why = tellsOfMissingProgram(error ?? '') ? 'it isn’t installed' : stderr || error
+    throw new Error(
+      `Nothing was synced, as git can’t tell which files it ignores. Sync again once it works: ${why}`,
+    )
+  }
   if (ok)
     for (const path of pathsIn(stdout)) ignored.add(childPath(prefix, path.replace(/\/$/, '')).normalize())
   return ok
@@ -35,11 +43,27 @@ export async function gitWouldIgnore(git: Git, root: string, repos: string[], pa
   const ignored = new Set<string>()
   for (const [repo, group] of groups) {
     if (group.length === 0) continue
-    const options = { input: `${group.join('\0')}\0`, maxBytes }
-    const { ok, stdout } = await git.runGit(join(root, repo), ['check-ignore', '-z', '--stdin'], options)
+    const args = ['check-ignore', '-z', '--stdin']
+    const { ok, stdout } = await ask(git, join(root, repo), args, `${group.join('\0')}\0`)
     if (ok) for (const path of pathsIn(stdout)) ignored.add(childPath(repo, path.slice('./'.length)))
   }
   return ignored
+}
+
+/**
+ * Where git refuses to read a repository, such as a damaged one, an empty one takes its place: that is enough to heed the
+ * .gitignore files.
+ */
+async function ask(git: Git, folder: string, args: string[], input?: string): Promise<GitResult> {
+  const answer = await git.runGit(folder, args, { input, maxBytes })
+  if (answer.status !== REFUSED || IN_NO_REPOSITORY.test(answer.stderr)) return answer
+  const above = LEADS_NOWHERE.test(answer.stderr) && repositoryAround(dirname(folder))
+  const top = above || repositoryAround(folder) || folder
+  return inTemporaryFolder(async empty => {
+    await git.runGit(empty, ['init', '--bare', '--quiet'])
+    await cp(join(top, '.git/info/exclude'), join(empty, 'info/exclude')).catch(() => {})
+    return git.runGit(folder, args, { input, maxBytes, env: { GIT_DIR: empty, GIT_WORK_TREE: top } })
+  })
 }
 
 const pathsIn = (output: string) => output.split('\0').filter(Boolean)

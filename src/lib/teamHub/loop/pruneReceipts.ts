@@ -4,7 +4,7 @@ import { basename, join } from 'node:path'
 import { succeeds } from '../../base/async/outcomes'
 import { DAY_MS, isRecent } from '../../base/durations'
 import { type Fields, numberOf } from '../../base/json/fields'
-import { type Git, liesInRepository } from '../../base/process/git'
+import { type Git, repositoryAround } from '../../base/process/git'
 import { readJsonFields, unlink, writeJsonAtomic } from '../../projects/ownFiles'
 import { RUNS_FOLDER } from '../../projects/runsFolder'
 import { listRunFiles } from './receipts'
@@ -86,5 +86,5 @@ export async function pruneDaily(repoRoot: string, git: Git): Promise<void> {
 async function trackedNames(root: string, { runGit }: Git): Promise<Set<string> | null> {
   const { ok, stdout } = await runGit(root, ['ls-files', '-z', RUNS_FOLDER])
   if (ok) return new Set(stdout.split('\0').flatMap(path => basename(path) || []))
-  return liesInRepository(await realpath(root).catch(() => root)) ? null : new Set()
+  return repositoryAround(await realpath(root).catch(() => root)) ? null : new Set()
 }

@@ -31,10 +31,10 @@ export const partIndexes = (count: number): number[] => Array.from({ length: cou
 export const partName = (index: number): string => `part-${String(index).padStart(4, '0')}`
 
 /** Passes a path without links. */
-export async function inTemporaryFolder(work: (folder: string) => Promise<void>): Promise<void> {
+export async function inTemporaryFolder<Result>(work: (folder: string) => Promise<Result>): Promise<Result> {
   const folder = await mkdtemp(join(tmpdir(), 'nuvro-cf-'))
   try {
-    await work(await realpath(folder))
+    return await work(await realpath(folder))
   } finally {
     await rm(folder, { recursive: true, force: true })
   }
