@@ -15,6 +15,7 @@ export async function filterRemote(root: string, here: Scan, there: Side, git: G
   // If one path lies beyond a link, git answers for none.
   const isLeftOutHere = amongOrBelow(here.leftOut)
   const unlisted = [...files.keys()].filter(path => !here.files.has(path) && !isLeftOutHere(path))
-  for (const path of await gitWouldIgnore(git, root, here.repos, unlisted)) files.delete(path)
+  const ignored = await gitWouldIgnore(git, root, here.repos, unlisted)
+  for (const path of unlisted) if (ignored.has(path.normalize())) files.delete(path)
   return { files, leftOut: [...there.leftOut, ...[...there.files.keys()].filter(isTooBig)] }
 }

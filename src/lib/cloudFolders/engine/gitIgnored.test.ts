@@ -42,9 +42,9 @@ test.each([
 })
 
 test('what git would ignore doesn’t come down, whatever else is only in the cloud', async () => {
-  const { root, run } = repository({ '.gitignore': '*.log' })
+  const { root, run } = repository({ '.gitignore': '*.log\nGehälter.csv' })
   // A submodule that isn't checked out here.
   run('update-index', '--add', '--cacheinfo', `160000,${'1'.repeat(40)},sub`)
-  const paths = ['a.log', 'b.md', 'sub/a.md']
-  expect([...(await gitWouldIgnore(git, root, [''], paths))]).toEqual(['a.log'])
+  const paths = ['a.log', 'b.md', 'sub/a.md', 'Geha\u0308lter.csv']
+  expect([...(await gitWouldIgnore(git, root, [''], paths))]).toEqual(['a.log', 'Gehälter.csv'])
 })

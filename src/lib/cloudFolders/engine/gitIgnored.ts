@@ -32,20 +32,22 @@ export async function gitIgnoredInto(git: Git, dir: string, prefix: string, igno
   return ok
 }
 
-/** The paths, which needn't exist, that the nearest repository around each would ignore. */
+/** The paths, which needn't exist, that the nearest repository around each would ignore. Their names are composed, too. */
 export async function gitWouldIgnore(git: Git, root: string, repos: string[], paths: string[]) {
-  const groups = new Map(repos.map(repo => [repo, [] as string[]]))
+  const groups = new Map(repos.map(repo => [repo, new Set<string>()]))
   for (const path of paths) {
     const repo = foldersOf(path).find(folder => groups.has(folder)) ?? ''
     // The "./" keeps git from reading a leading colon as an instruction.
-    groups.get(repo)?.push(`./${repo ? path.slice(repo.length + 1) : path}`)
+    const asked = `./${repo ? path.slice(repo.length + 1) : path}`
+    groups.get(repo)?.add(asked).add(asked.normalize())
   }
   const ignored = new Set<string>()
   for (const [repo, group] of groups) {
-    if (group.length === 0) continue
+    if (group.size === 0) continue
     const args = ['check-ignore', '-z', '--stdin']
-    const { ok, stdout } = await ask(git, join(root, repo), args, `${group.join('\0')}\0`)
-    if (ok) for (const path of pathsIn(stdout)) ignored.add(childPath(repo, path.slice('./'.length)))
+    const { ok, stdout } = await ask(git, join(root, repo), args, `${[...group].join('\0')}\0`)
+    if (ok)
+      for (const path of pathsIn(stdout)) ignored.add(childPath(repo, path.slice('./'.length)).normalize())
   }
   return ignored
 }
