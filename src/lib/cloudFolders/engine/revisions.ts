@@ -67,7 +67,7 @@ export async function recover(
     if (!record) continue
     const { original, kept } = record
     const key = childPath(rel, `${HISTORY}/${entry.name}`)
-    const version = [kept.dev, kept.ino, kept.size, kept.mtimeNs, kept.ctimeNs].join('/')
+    const version = [kept.ino, kept.size, kept.mtimeNs, kept.ctimeNs].join('/')
     if (known.get(key) === version || (await hashFile(original)) === record.hash) {
       next.set(key, version)
       retained.files++
