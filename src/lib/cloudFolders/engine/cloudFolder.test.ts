@@ -128,7 +128,8 @@ test('secrets, tool folders and what git ignores travel in neither direction', a
   // A submodule that was copied from elsewhere.
   writeTree(here, { 'copied/.git': 'gitdir: ../nowhere', 'copied/a.log': '' })
   for (const cwd of [here, join(here, 'lib')]) execFileSync('git', ['init', '-q'], { cwd })
-  const theirs = { id_rsa: '', 'b.log': '', 'Node_Modules/b': '', 'lib/out/b': '' }
+  symlinkSync('elsewhere', join(here, 'linked.log'))
+  const theirs = { id_rsa: '', 'b.log': '', 'Node_Modules/b': '', 'lib/out/b': '', 'linked.log/b': '' }
   writeTree(there, { ...theirs, ':(odd': '' })
   expect(await sync()).toMatchObject({ ok: true, sent: 4, received: 1, keptOnThisMac: ['.env'] })
   expect(readTree(there)).toEqual({ ...shared, ...theirs, ':(odd': '' })

@@ -59,7 +59,8 @@ export async function scanLocal(root: string, cache: HashCache, git: Git): Promi
     const folders: string[] = []
     await inParallel(entries, FILES_AT_ONCE, async entry => {
       const path = childPath(rel, entry.name)
-      if (ignored.has(path.normalize())) return
+      // An ignored link is left out like any other: git refuses to judge the cloud's files below it.
+      if (ignored.has(path.normalize()) && !entry.isSymbolicLink()) return
       if (entry.isDirectory()) {
         if (!isSkippedFolder(entry.name)) folders.push(path)
       } else if (!entry.isFile()) scan.leftOut.push(path)
