@@ -99,6 +99,13 @@ test.each([
   ])
 })
 
+test('a document can be given its own name, typed with other accents than on a Mac’s disk', async () => {
+  const { tarquen, at } = documentsAtWork({ 'u\u0308.md': '' })
+  // As on such a disk, both names lead to the one file.
+  linkSync(at('u\u0308.md'), at('ü.md'))
+  expect((await tarquen.renameDoc(at('u\u0308.md'), 'ü')).error).toBe(undefined)
+})
+
 test('the watch outlasts editors that save by renaming, and is on the last document asked for', async () => {
   const { tarquen, at, write } = documentsAtWork({ 'a.md': '', 'b.md': '' })
   const heard: string[] = []

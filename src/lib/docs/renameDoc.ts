@@ -1,6 +1,7 @@
 import { lstat, rename } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { ifMissing } from '../base/errors'
+import { spelledAsTyped } from '../base/text/spelledAsTyped'
 import { isMarkdownPath } from './markdownPath'
 
 const LONGEST_NAME = 200
@@ -18,8 +19,8 @@ export function renamedPath(path: string, typedName: string): string {
 
 export async function renameWithoutReplacing(from: string, to: string): Promise<void> {
   const [source, target] = await Promise.all([lstat(from), lstat(to).catch(ifMissing)])
-  // On a disk that ignores case, `to` may already name the file itself.
-  const isItself = from.toLowerCase() === to.toLowerCase() && source.ino === target?.ino
+  // On a disk that ignores case or how accents are composed, `to` may already name the file itself.
+  const isItself = spelledAsTyped(from) === spelledAsTyped(to) && source.ino === target?.ino
   if (target && !isItself) throw new Error('a file with that name already exists')
   await rename(from, to)
 }

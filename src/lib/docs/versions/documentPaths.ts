@@ -9,6 +9,7 @@ import { dirname, join } from 'node:path'
 import { createFileQueue } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
 import { isRecord } from '../../base/json/json'
+import { spelledAsTyped } from '../../base/text/spelledAsTyped'
 import { isMarkdownPath } from '../markdownPath'
 import { fileIdOf, historyNameOf, takeOverVersions } from './versionFolder'
 
@@ -67,7 +68,7 @@ export function createDocumentPaths(root: string) {
  * to another path, or is a neighbour with a similar name.
  */
 async function formerNameOf(path: string, histories: Histories): Promise<string | undefined> {
-  const spelledAlike = (other: string) => other.normalize().toLowerCase() === path.normalize().toLowerCase()
+  const spelledAlike = (other: string) => spelledAsTyped(other) === spelledAsTyped(path)
   const former = path in histories ? path : Object.keys(histories).find(spelledAlike)
   if (!former) return undefined
   const place = await placeOf(fileIdOf(histories[former]!), path, histories)

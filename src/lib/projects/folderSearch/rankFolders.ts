@@ -2,6 +2,7 @@
 import { basename, dirname, resolve, sep } from 'node:path'
 import type { FolderSuggestion } from '../../../types'
 import { DAY_MS } from '../../base/durations'
+import { spelledAsTyped } from '../../base/text/spelledAsTyped'
 import { shouldSkipPath } from './shouldSkipPath'
 
 const MAX_RESULTS = 12
@@ -64,9 +65,6 @@ export function rankFolders(
     .slice(0, Math.max(1, limit))
     .map(({ folder }) => folder)
 }
-
-/** A Mac may keep the accents of names apart from their letters. */
-const spelledAsTyped = (text: string) => text.normalize().toLowerCase()
 
 /** From 100 for the very name down to 0 for no match. */
 export function scoreName(folderName: string, query: string): number {

@@ -1,15 +1,14 @@
+import { spelledAsTyped } from '../../../lib/base/text/spelledAsTyped'
+
 const WORD_START = 8
 const CONSECUTIVE = 6
 const SEPARATORS = '/-_. '
 
-/**
- * How well the letters of a query are found in a text, in their order; null when they aren't. A Mac may keep the accents of
- * file names apart from their letters; nobody types them that way.
- */
+/** How well the letters of a query are found in a text, in their order; null when they aren't. */
 export function fuzzyScorer(query: string): (text: string) => number | null {
-  const letters = query.normalize().toLowerCase().replace(/\s+/g, ' ').split('')
+  const letters = spelledAsTyped(query).replace(/\s+/g, ' ').split('')
   return text => {
-    const lower = text.normalize().toLowerCase()
+    const lower = spelledAsTyped(text)
     let score = 0
     let previous = -1
     for (const letter of letters) {

@@ -1,3 +1,4 @@
+import { spelledAsTyped } from '../../../lib/base/text/spelledAsTyped'
 import type { IndexedFile } from '../../../types'
 import type { RecentDoc } from '../markdownRecents'
 import { fuzzyScorer } from './fuzzyPathScore'
@@ -14,7 +15,7 @@ export function rankQuickOpenDocs(
   recents: readonly RecentDoc[],
   limit = 50,
 ): RankedDoc[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = spelledAsTyped(query.trim())
   const recentPaths = new Set(recents.map(({ path }) => path))
   const ranked = wanted ? bestMatches(wanted, files, recentPaths, limit) : recentsFirst(files, recents, limit)
   return ranked.map(file => ({ ...file, recent: recentPaths.has(file.path) }))
@@ -36,7 +37,7 @@ function recentsFirst(
 
 function bestMatches(query: string, files: readonly IndexedFile[], recentPaths: Set<string>, limit: number) {
   const scoreOf = fuzzyScorer(query)
-  const isQuery = (text: string) => text.length === query.length && text.toLowerCase() === query
+  const isQuery = (text: string) => spelledAsTyped(text) === query
   const best = keepingFirst<{ file: IndexedFile; exact: number; score: number }>(
     limit,
     (a, b) => b.exact - a.exact || b.score - a.score,

@@ -1,4 +1,5 @@
 /** Paths as the page sees them, and the names that a person may give a file. */
+import { spelledAsTyped } from '../../../lib/base/text/spelledAsTyped'
 import type { DirListing } from '../../../types'
 
 const LONGEST_NAME = 200
@@ -34,7 +35,7 @@ export function newFileName(draft: string, kind: NewFileKind): string {
 
 /** As a Mac's disk sees it. */
 export const isSameName = (one: string, other: string): boolean =>
-  one.normalize().toLowerCase() === other.normalize().toLowerCase()
+  spelledAsTyped(one) === spelledAsTyped(other)
 
 export function freeName(wanted: string, taken: DirListing['files']): string {
   let name = wanted

@@ -1,12 +1,11 @@
+import { spelledAsTyped } from '../../../lib/base/text/spelledAsTyped'
+
 const FUZZY_SCORE = 100
 const WORD_CHARACTER = /[\p{L}\p{N}]/u
 
-/**
- * How well a text answers a query: the very text, its start, the start of a word, anywhere, or the letters in order. The
- * names of folders are composed for that: a Mac may keep their accents apart.
- */
+/** How well a text answers a query: the very text, its start, the start of a word, anywhere, or the letters in order. */
 export function scoreCommandMatch(given: string, typed: string, fuzzy = true): number {
-  const [text, query] = [spelled(given), spelled(typed)]
+  const [text, query] = [spelledAsTyped(given.trim()), spelledAsTyped(typed.trim())]
   const closeness = (distance: number) => Math.max(0, 50 - distance)
   if (!text || !query) return 0
   if (text === query) return 500
@@ -19,8 +18,6 @@ export function scoreCommandMatch(given: string, typed: string, fuzzy = true): n
   const stretch = shortestStretch(text, query)
   return stretch > 3 * query.length ? 0 : FUZZY_SCORE + closeness(stretch - query.length)
 }
-
-const spelled = (words: string) => words.trim().normalize().toLowerCase()
 
 /** The entries that match. Groups stay together, and the one with the best hit comes first. */
 export function rankCommandItems<Item extends { label: string; group?: string; detail?: string }>(

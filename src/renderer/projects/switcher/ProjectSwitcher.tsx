@@ -1,6 +1,7 @@
 import { Check, ChevronsUpDown, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { spelledAsTyped } from '../../../lib/base/text/spelledAsTyped'
 import type { Project } from '../../../types'
 import { shortcut, useActiveProject, useIsDialogOpen, useWorkbench } from '../../frame'
 import { Button, Popover, SearchList } from '../../ui'
@@ -60,7 +61,7 @@ function ProjectChoices({ current, recentFirst }: { current: Project; recentFirs
   const [recentIds] = useState(() => (recentFirst ? recentProjectIds().filter(id => id !== current.id) : []))
   const recent = recentIds.flatMap(id => list.find(project => project.id === id) ?? [])
   const entries = [...new Set([...recent, ...list])]
-    .filter(({ name }) => name.toLowerCase().includes(query.trim().toLowerCase()))
+    .filter(({ name }) => spelledAsTyped(name).includes(spelledAsTyped(query.trim())))
     .map(project => ({
       id: project.id,
       label: project.name,
