@@ -1,6 +1,7 @@
 /**
- * What the person does in their own name, and mostly can't take back. A page that still shows somebody else's things is
- * refused: the act would be the next person's.
+ * What the person says, sends or changes elsewhere in their own name, and mostly can't take back. A page that still shows
+ * somebody else's things is refused: the act would be the next person's. What ends or undoes something, works only on this
+ * computer or compares the account itself isn't here.
  */
 import type { Refusal } from '../src/lib/base/answers'
 import type { Answer, RequestName } from './main'
@@ -30,28 +31,16 @@ const names: ActName[] = [
   'publishDoc',
   'updatePublishedDoc',
   'exportDocGdoc',
-  'publishLocalBusinessArtifact',
   'syncCloudFolder',
-  'desktopOrbCloud',
 
-  // The feed.
+  // The feed of a business.
   'feedDecide',
-  'feedPass',
-  'feedDismiss',
-  'feedReact',
   'feedReply',
-  'feedDiscuss',
   'feedWork',
   'feedSend',
   'feedSay',
-  'feedClear',
   'feedForgetNote',
   'feedTalkStream',
-  'feedAskStream',
-
-  // Work that goes on at the person's cost.
-  'setMemberLoopAlwaysOn',
-  'startTeamHubLoopDuration',
 ]
 
 export const personalActs: ReadonlySet<string> = new Set(names)
