@@ -83,16 +83,18 @@ export function createMainBridge(
     // The handler's result is returned, because code that wraps a listener waits for it.
     const work: Listener = (message, ...values) =>
       handler((member.isPair ? values : values[0]) as never, message)
-    const listener = personalActs.has(name) ? inOwnName(work) : work
+    const listener = personalActs.has(name) ? inOwnName(member, work) : work
     answeredBy.set(channel, { name, listener })
     register(channel, member, listener)
   }
 
   const inOwnName =
-    (work: Listener): Listener =>
+    ({ startsChat }: RequestMember | OneWayMember, work: Listener): Listener =>
     async (message, ...values) => {
       if (!(await showsAnother(message.sender))) return work(message, ...values)
       push(message.sender, 'onAccountChanged')
+      // The chat shows why its turn didn't start.
+      if (startsChat) throw new Error(ACCOUNT_CHANGED)
       // The feed reads the message. Without a status, a customer's email would count as perhaps sent.
       return { ...refuse(ACCOUNT_CHANGED), message: ACCOUNT_CHANGED, status: 409 }
     }

@@ -4,14 +4,20 @@
  * computer or compares the account itself isn't here.
  */
 import type { Refusal } from '../src/lib/base/answers'
-import type { Answer, RequestName } from './main'
+import type { Answer, OneWayName, RequestName } from './main'
 
-/** The requests whose answer can be a refusal. Each area has a status of its own. */
-type ActName = {
-  [Name in RequestName]: Refusal & { status: never } extends Answer<Name> ? Name : never
-}[RequestName]
+/** The requests whose answer can be a refusal, and the starts of a turn. Each area has a status of its own. */
+type ActName =
+  | { [Name in RequestName]: Refusal & { status: never } extends Answer<Name> ? Name : never }[RequestName]
+  | Extract<OneWayName, `start${string}Chat`>
 
 const names: ActName[] = [
+  // Chats with engines in the cloud.
+  'startChat',
+  'startBusinessChat',
+  'startNuvro2Chat',
+  'startCursorChat',
+
   // Mail, calendars and customers.
   'startIntegration',
   'disconnectIntegration',

@@ -125,6 +125,13 @@ test('all windows learn of a sign-in with the command-line tool, and none sends 
     tarquen.accountShown(ann)
     return tarquen.crmDeskSend({ leadId: 'noor', body: 'Hello', kind: 'first' })
   }, accountOwner)
-  expect(sent).toMatchObject({ ok: false, error: 'The signed-in account changed.' })
-  expect(requestsTo('/desk/send')).toEqual([])
+  const error = 'The signed-in account changed.'
+  expect(sent).toMatchObject({ ok: false, error })
+  const turn = await inPage((tarquen, ann) => {
+    tarquen.accountShown(ann)
+    tarquen.startNuvro2Chat({ requestId: 'r1', threadId: 't1', model: 'nuvro:pro', message: 'Hello' })
+    return new Promise(tarquen.onChatEvent)
+  }, accountOwner)
+  expect(turn).toMatchObject({ requestId: 'r1', threadId: 't1', type: 'error', error })
+  for (const route of ['/desk/send', '/turn']) expect(requestsTo(route)).toEqual([])
 })
