@@ -23,14 +23,14 @@ export function createFeedStreams(source: FeedSource, bridge: FeedBridge) {
       bridge.feedTalkCancel?.({ streamId }).catch(() => {})
     }
 
+  /** A message that is sent twice under the same `key` is there once. */
   async function talk(
     cardId: string,
-    words: string,
+    { key, text, choose }: { key: string; text: string; choose?: string },
     onEvent: (event: FeedTalkEvent) => void,
-    choose?: string,
   ) {
     const stream = listen(bridge.onFeedTalkEvent, normalizeTalkEvent, onEvent, ['done', 'error'])
-    const asked = { source, cardId, text: words, key: crypto.randomUUID(), ...(choose && { choose }) }
+    const asked = { source, cardId, text, key, ...(choose && { choose }) }
     const answer = ({ streaming, sent }: Fields) => ({
       streaming: streaming === true,
       sent: sent ? normalizeSent(sent) : null,

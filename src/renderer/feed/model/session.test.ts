@@ -136,8 +136,10 @@ test('words that were not saved can be sent again, and those that were stay save
     [{ kind: 'error' }],
     [{ kind: 'saved', message }, { kind: 'chunk', text: 'Be' }, { kind: 'error' }],
   ]
+  const keys: unknown[] = []
   const { session, push, listeners } = sessionOver({
-    async feedTalkStream({ streamId }: FeedStreamEvent) {
+    async feedTalkStream({ streamId, key }: FeedStreamEvent) {
+      keys.push(key)
       push('another', { kind: 'done' })
       push(streamId, ...script.shift()!)
       return ok({ streaming: true })
@@ -154,6 +156,8 @@ test('words that were not saved can be sent again, and those that were stay save
     messages: [message],
     live: { state: 'refused', text: 'The answer stopped.' },
   })
+  // By its key, a business knows a message that has arrived already.
+  expect(keys).toEqual([expect.any(String), keys[0]])
   expect(listeners.size).toBe(0)
 })
 

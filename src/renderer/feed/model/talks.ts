@@ -39,6 +39,8 @@ export interface LiveAnswer {
 }
 
 interface Saying {
+  /** The row's, which a retry keeps: the message may have arrived without an answer. */
+  key?: string
   text: string
   member?: AskableMember
   choose?: string
@@ -85,7 +87,7 @@ export function createTalks(
   async function send(card: FeedCard, saying: Saying): Promise<void> {
     const { id } = card
     if (isAnswering(talkOf(id))) return
-    const row = { ...saying, key: `u:${crypto.randomUUID()}`, who: PERSON, at: '', state: 'sending' as const }
+    const row = { key: `u:${crypto.randomUUID()}`, ...saying, who: PERSON, at: '', state: 'sending' as const }
     change(id, { unsaved: [...talkOf(id).unsaved, row], live: null, choices: [] })
     /** Only the first call counts: saved words stay saved, however the answer ends. */
     const settle = (isSaved: boolean) =>
@@ -95,13 +97,13 @@ export function createTalks(
         ),
       })
     if (saying.member) await ask(card, saying.member, row, settle)
-    else if (goesToAuthor(card)) await talk(card, saying, settle)
+    else if (goesToAuthor(card)) await talk(card, row, settle)
     else settle(await comments.comment(card, saying.text))
   }
 
   async function talk(
     { id, author }: FeedCard,
-    { text, choose }: Saying,
+    { key, text, choose }: ConversationRow & Saying,
     settle: (isSaved: boolean) => void,
   ) {
     change(id, {
@@ -148,7 +150,7 @@ export function createTalks(
           void refresh()
       }
     }
-    const result = await client.talk(id, text, hear, choose)
+    const result = await client.talk(id, { key, text, choose }, hear)
     if (!result.ok) return refuse(failureLine(result.error))
     const { streaming, sent, cancel } = result.data
     cancels.set(id, cancel)
