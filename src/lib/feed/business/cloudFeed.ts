@@ -6,7 +6,7 @@ import pMap from 'p-map'
 import type { FeedFilter, FeedOffers } from '../../../types'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import { createSingleFlights } from '../../base/async/singleFlight'
-import { isRecent, MINUTE_MS } from '../../base/durations'
+import { HOUR_MS, isRecent, MINUTE_MS } from '../../base/durations'
 import {
   type Fields,
   listOf,
@@ -34,8 +34,8 @@ import { handoffsOf, handoffText, type PostCard, postCard } from './postCard'
 
 const FEED_LIMIT = 50
 const READS_AT_ONCE = 6
-/** Later, the same words are new ones. */
-const SECOND_TRY_MS = 5 * MINUTE_MS
+/** Who has lost the connection tries again once it is back. Later, the same words are new ones. */
+const SECOND_TRY_MS = HOUR_MS
 /** The steps of a hand-off. What they record shows on the card of their source post. */
 const BOOKKEEPING = ['claim', 'assign', 'assignment', 'started', 'touch']
 
