@@ -34,7 +34,8 @@ const HUGE = '<huge>'
 const RECORDS = ['thread', 'contract', 'opts', 'workspace', 'selection', 'member', 'state', 'brain']
 
 /** They would take from the others what those work on, or give them accounts to check. */
-const CHANGES_THE_GROUND = /^(renameDoc|renameFile|archiveProjectMember|renameProject|start\w+Login)$/
+const CHANGES_THE_GROUND =
+  /^(renameDoc|renameFile|archiveProjectMember|renameProject|accountShown|start\w+Login)$/
 
 const OPENS_A_REAL_SITE = 'macBrowserJobsOpenSignIn'
 
