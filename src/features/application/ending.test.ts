@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { RunningThing } from '../../lib/application/requests/runningWork'
+import { MINUTE_MS } from '../../lib/base/durations'
 import { installEnding } from './ending'
 
 function running(platform: NodeJS.Platform = 'linux', atWork: RunningThing[] = []) {
@@ -70,16 +71,24 @@ test.each([
   expect(steps.at(-1)).toBe(outcome)
 })
 
-test('on a Mac, the menu bar’s Quit ends the application unless something is at work', async () => {
-  const quitsWith = async (...atWork: RunningThing[]) => {
-    const { app, steps, windows } = running('darwin', atWork)
-    windows.isOpen = false
-    app.emit('window-all-closed', true)
-    await new Promise(setImmediate)
-    return steps.includes('held')
-  }
+test.each([
+  ['with the work that outlasts its windows', [true], true],
+  ['never, once the person has closed a window that they opened since', [true, false], false],
+])('on a Mac, the menu bar’s Quit ends the application %s', async (_when, closings, ends) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  expect([await quitsWith(), await quitsWith({ what: 'a reply' })]).toEqual([true, false])
+  const atWork: RunningThing[] = [{ what: 'Basil’s work' }, { what: 'sleep in a terminal', pageId: 1 }]
+  const { app, steps, windows } = running('darwin', atWork)
+  windows.isOpen = false
+  for (const wasTaken of closings) {
+    app.emit('window-all-closed', wasTaken)
+    await vi.advanceTimersByTimeAsync(MINUTE_MS)
+  }
+  expect(steps).toEqual([])
+  atWork.shift()
+  await vi.advanceTimersByTimeAsync(MINUTE_MS)
+  expect(steps.includes('held')).toBe(ends)
 })
 
 test('another end on the way out cuts nothing short, and a click on the icon opens nothing', async () => {

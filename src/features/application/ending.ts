@@ -5,6 +5,7 @@
  */
 import type { RunningWork } from '../../lib/application/requests/runningWork'
 import { within } from '../../lib/base/async/within'
+import { MINUTE_MS } from '../../lib/base/durations'
 
 export interface OpenTurns {
   /** Sends the text that still waits to be sent. */
@@ -46,11 +47,13 @@ export function installEnding({
 }: EndingNeeds): void {
   let isLeaving = false
   let hasLeft = false
+  let nextLook: NodeJS.Timeout | undefined
   const openWhenNoneIs = () => void (isLeaving || windows.hasAny() || windows.createWindow())
 
   app.on('activate', openWhenNoneIs)
   app.on('second-instance', openWhenNoneIs)
   app.on('window-all-closed', wasTaken => {
+    clearTimeout(nextLook)
     if (platform !== 'darwin') app.quit()
     else if (wasTaken) void quitWhenIdle()
   })
@@ -73,11 +76,13 @@ export function installEnding({
 
   /**
    * On a Mac, the menu bar and the Dock's icon belong to a program of the browser's that only shows the windows. Its "Quit"
-   * takes them away without a question, so what is at work goes on.
+   * takes them away without a question, so what is at work may finish. What belongs to a page ends with it.
    */
   async function quitWhenIdle(): Promise<void> {
     const running = await runningWork.list()
-    if (running.length === 0 && !windows.hasAny()) app.quit()
+    if (windows.hasAny()) return
+    if (running.every(({ pageId }) => pageId !== undefined)) app.quit()
+    else nextLook = setTimeout(quitWhenIdle, MINUTE_MS).unref()
   }
 
   function endWork(): void {
