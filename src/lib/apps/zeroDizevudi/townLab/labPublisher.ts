@@ -1,6 +1,6 @@
 /**
- * Sends the lab's picture to the town, at most twice a minute, or at once if it is no longer for everybody. Nothing waits
- * for it, and failures are ignored.
+ * Sends the lab's picture to the town, at most twice a minute. The first that is no longer for everybody goes at once, and
+ * again until it has arrived. Nothing waits for it, and other failures are ignored.
  */
 
 export const LAB_SLUG = /^[a-z0-9][a-z0-9-]{0,62}$/
@@ -31,8 +31,11 @@ export function createLabPublisher({ getToken, backendUrl, request = fetch }: La
   let timer: ReturnType<typeof setTimeout> | undefined
   /** Whether everybody may see the latest picture. */
   let isPublic = false
+  /** Everybody may still see an earlier picture, though the latest is for the person alone. */
+  let isClosing = false
 
-  async function push(...[slug, view, isWanted]: Parameters<PublishLab>): Promise<void> {
+  async function push(...picture: Parameters<PublishLab>): Promise<void> {
+    const [slug, view, isWanted] = picture
     lastPushAt = performance.now()
     try {
       const token = (await isWanted()) && (await getToken())
@@ -44,9 +47,17 @@ export function createLabPublisher({ getToken, backendUrl, request = fetch }: La
         signal: AbortSignal.timeout(TIMEOUT_MS),
       })
       await response.body?.cancel()
+      if (response.ok && !view.public) isClosing = false
     } catch {
       // The next view sends a newer picture.
     }
+    // The person may look at no campaign any more.
+    if (isClosing && !view.public && !held) hold(() => push(...picture))
+  }
+
+  function hold(send: () => Promise<void>): void {
+    if (!held) timer = setTimeout(pushHeld, lastPushAt + LAB_PUSH_MS - performance.now()).unref()
+    held = send
   }
 
   function pushHeld(): void {
@@ -64,14 +75,13 @@ export function createLabPublisher({ getToken, backendUrl, request = fetch }: La
     // The person has been told that nobody else sees it, and may quit now.
     const isClosed = isPublic && !view.public
     isPublic = view.public === true
+    isClosing = !isPublic && (isClosing || isClosed)
     if (isClosed) forgetHeld()
-    const waitMs = isClosed ? 0 : lastPushAt + LAB_PUSH_MS - performance.now()
-    if (waitMs <= 0 && !held) {
+    if (isClosed || (!held && performance.now() >= lastPushAt + LAB_PUSH_MS)) {
       void push(slug, view, isWanted)
       return true
     }
-    if (!held) timer = setTimeout(pushHeld, waitMs).unref()
-    held = () => push(slug, view, isWanted)
+    hold(() => push(slug, view, isWanted))
     return false
   }
 }

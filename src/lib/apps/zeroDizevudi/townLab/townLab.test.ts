@@ -76,7 +76,9 @@ test('a picture goes out every 30 seconds at most, the latest one, while it is w
   expect(request).toHaveBeenCalledTimes(2)
 })
 
-test('a lab that is no longer for everybody is closed at once', async () => {
+test('a lab that is no longer for everybody is closed at once, and again until the town knows', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
   const request = vi.fn(async (_url: string, _init: RequestInit) => new Response())
   const publishLab = createLabPublisher({
     getToken: async () => 't1',
@@ -84,8 +86,18 @@ test('a lab that is no longer for everybody is closed at once', async () => {
     request,
   })
   const publish = (view: { public: boolean }) => publishLab('acme', view, async () => true)
-  const sent = [true, true, false, false].map(isPublic => publish({ public: isPublic }))
-  expect(sent).toEqual([true, false, true, false])
-  await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(2))
+  expect([true, true].map(isPublic => publish({ public: isPublic }))).toEqual([true, false])
+  await vi.advanceTimersByTimeAsync(0)
+  request.mockRejectedValueOnce(new Error('offline')).mockResolvedValueOnce(new Response('', { status: 503 }))
+  expect(publish({ public: false })).toBe(true)
+  for (const [waitMs, calls] of [
+    [0, 2],
+    [30_000, 3],
+    [30_000, 4],
+    [60_000, 4],
+  ] as const) {
+    await vi.advanceTimersByTimeAsync(waitMs)
+    expect(request).toHaveBeenCalledTimes(calls)
+  }
   expect(request.mock.lastCall![1].body).toBe('{"slug":"acme","view":{"public":false}}')
 })
