@@ -1,5 +1,6 @@
 /** How the browser that draws the windows is set up for this launch. All of it must be known before it starts. */
 import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 
 export interface BrowserSwitchesNeeds {
@@ -39,7 +40,8 @@ export const MOCK_KEYCHAIN = 'use-mock-keychain'
  * A Mac looks for the keychain in the home folder. The demo has a home folder of its own, without one, and there macOS
  * would offer to reset the person's keychains.
  */
-const lacksKeychain = ({ HOME = '' }: NodeJS.ProcessEnv) => !existsSync(join(HOME, 'Library/Keychains'))
+const lacksKeychain = ({ HOME = homedir() }: NodeJS.ProcessEnv) =>
+  !existsSync(join(HOME, 'Library/Keychains'))
 
 function fakeMicrophone({ TARQUEN_VOICE_SMOKE_AUDIO_FILE: sound }: NodeJS.ProcessEnv): Switch[] {
   return [
