@@ -22,6 +22,7 @@ await import(new URL('../dist/main.js', import.meta.url).href)
  */
 function leaveToolsToDevelopers() {
   const folders = (process.env.PATH ?? '').split(delimiter)
-  const lastOfNpm = folders.findLastIndex(folder => folder.endsWith('node-gyp-bin'))
+  // What follows is as the person had it, even if npm has started their shell.
+  const lastOfNpm = folders.findIndex(folder => folder.endsWith('node-gyp-bin'))
   if (lastOfNpm >= 0) process.env.PATH = folders.slice(lastOfNpm + 1).join(delimiter)
 }

@@ -115,7 +115,7 @@ test('what it starts finds the person’s programs, not the tools of this checko
   const { at, run } = freshClone()
   await run()
   writeFileSync(at('dist/main.js'), 'console.log(process.env.PATH)')
-  const own = [dirname(process.execPath), '/usr/bin'].join(delimiter)
+  const own = [dirname(process.execPath), '/outer/npm/node-gyp-bin', '/usr/bin'].join(delimiter)
   vi.stubEnv('PATH', [at('node_modules/.bin'), '/npm/node-gyp-bin', own].join(delimiter))
   onTestFinished(() => void vi.unstubAllEnvs())
   expect(await run()).toBe(own)
