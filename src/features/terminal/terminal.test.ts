@@ -129,7 +129,7 @@ test('what runs behind the prompt is told by its command', async () => {
   const { tarquen, start, type } = terminals()
   const program = async () => Object(await tarquen.terminalProgram({ id: 'a' })).program
   await start()
-  expect(await program()).toBeUndefined()
+  await until(program).toBeUndefined()
   await type('sleep 600 &\n')
   await until(program).toBe('sleep 600')
 })
