@@ -89,5 +89,6 @@ export const demo: DemoArea = {
       '# Frost warning\n\n> **Status:** planned\n\nA notice on the evening before a night below zero.\n',
     )
   },
-  start: () => ({ FAKE_WORK_STEP_MS: '2500' }),
+  // Without the override, "Keep working" would start a job of the person's own Mac, which outlives the demo.
+  start: () => ({ FAKE_WORK_STEP_MS: '2500', MEMBER_LAUNCH_AGENT_PLATFORM_OVERRIDE: 'linux' }),
 }
