@@ -1,5 +1,6 @@
 /** A member who keeps working does so with the engine and model of its chat, which is where the person picks them. */
 import type { MemberBrainConfig, Project, Thread } from '../../../types'
+import { MODEL_FIELDS } from '../../chat/engineModels'
 import { DEFAULT_GROK_MODEL } from '../../engines/grok/grokProgram'
 import { projectForMemberRoot } from '../../projects/projectForMemberRoot'
 import type { ThreadStore } from '../../threads/threadStore'
@@ -70,13 +71,7 @@ export function createContinuousChoice({ readProjectsAsync, threads, brains, loo
 }
 
 function modelOf(chat: Thread): string | undefined {
-  const models: Record<string, string | undefined> = {
-    codex: chat.codexModel,
-    claude: chat.claudeModel,
-    cursor: chat.cursorModel,
-    devin: chat.devinModel,
-    antigravity: chat.antigravityModel,
-    grok: DEFAULT_GROK_MODEL,
-  }
-  return models[chat.backend?.replace(/-acp$/, '') ?? '']
+  const engine = chat.backend?.replace(/-acp$/, '')
+  const field = MODEL_FIELDS.find(name => name === `${engine}Model`)
+  return engine === 'grok' ? DEFAULT_GROK_MODEL : field && chat[field]
 }
