@@ -1,23 +1,21 @@
 /** Engines, their models, and whether they can run on this computer. */
+import type { ENGINES } from '../lib/engines/engineFacts'
 import type { Result } from './result'
 
+/** An engine of this computer. */
+export type CatalogEngineId = (typeof ENGINES)[number]['id']
+
 export type Backend =
+  | CatalogEngineId
+  | 'claude-acp'
+  | 'codex-acp'
   | 'nuvro2-fast'
   | 'nuvro2-pro'
   | 'nuvro2-max'
   | 'nuvro-api'
   | 'nuvro'
-  | 'claude'
-  | 'codex'
-  | 'claude-acp'
-  | 'codex-acp'
-  | 'cursor'
   | 'home'
-  | 'devin'
-  | 'antigravity'
-  | 'grok'
   | 'qv'
-  | 'muse'
   | AcpRegistryBackend
 
 /** An agent from the public registry. */
@@ -27,8 +25,6 @@ export type AcpRegistryBackend = `acp-registry:${string}`
 export type LifeAppEngine = 'nuvro2-fast' | 'nuvro2-pro' | 'nuvro2-max' | 'codex' | 'claude-acp'
 
 export type CodexSpeedMode = 'standard' | 'fast' | 'ultrafast'
-
-export type CatalogEngineId = 'codex' | 'claude' | 'devin' | 'antigravity' | 'cursor' | 'grok' | 'muse'
 
 /** The models that an engine picker offers. */
 export interface ModelCatalog {
@@ -56,13 +52,10 @@ export interface CatalogModel {
 export type EngineStatus = 'ok' | 'unknown' | 'missing'
 
 /** The readiness of every engine that runs on this computer. */
-export interface CliReadiness {
+export interface CliReadiness extends Omit<Record<CatalogEngineId, EngineReadiness>, 'cursor' | 'muse'> {
   claude: ClaudeCliReadiness
   codex: CodexCliReadiness
   cursor: CursorReadiness
-  devin: EngineReadiness
-  grok: EngineReadiness
-  antigravity: EngineReadiness
   muse: MuseReadiness
 }
 

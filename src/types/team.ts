@@ -1,4 +1,6 @@
 /** The members of a project's team, and what they are doing. */
+import type { AGENT_ENGINES } from '../lib/engines/engineFacts'
+import type { AcpRegistryBackend, Backend } from './engines'
 import type { Result } from './result'
 
 /** One member, read from its folder in the project or from the backend. */
@@ -283,19 +285,10 @@ export interface ProjectFeatureSummary {
 }
 
 /** The engine on which a member works by itself. */
-export type MemberBrain = 'claude' | 'codex' | 'cursor' | 'devin' | 'antigravity' | 'grok'
+export type MemberBrain = (typeof AGENT_ENGINES)[number] | 'antigravity'
 
 /** What a person can choose for a member. Each runs on one of the brains. */
-export type MemberEngine =
-  | MemberBrain
-  | 'nuvro2-fast'
-  | 'nuvro2-pro'
-  | 'nuvro2-max'
-  | 'nuvro-api'
-  | 'nuvro'
-  | 'claude-acp'
-  | 'codex-acp'
-  | 'muse'
+export type MemberEngine = Exclude<Backend, 'home' | 'qv' | AcpRegistryBackend>
 
 export interface MemberBrainConfig {
   engine: MemberEngine

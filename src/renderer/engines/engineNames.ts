@@ -1,5 +1,6 @@
 /** What engines are called, wherever a window names one. */
 import { capitalizeLabel } from '../../lib/base/text/capitalizeLabel'
+import { ENGINES } from '../../lib/engines/engineFacts'
 
 /** Tiers of the cloud, in the order in which a picker shows them. The second half of each pair of ids is an older one. */
 const CLOUD = new Map([
@@ -13,27 +14,19 @@ const CLOUD = new Map([
   ['nuvro', 'Cloud workspace'],
 ])
 
-const ON_THIS_COMPUTER = new Map([
+const ON_THIS_COMPUTER = new Map<string, string>([
+  ...ENGINES.map(({ id, name }) => [id, name] as const),
   ['claude-acp', 'Claude Code'],
-  ['claude', 'Claude'],
-  ['codex', 'Codex'],
-  ['antigravity', 'Antigravity'],
-  ['grok', 'Grok'],
-  ['devin', 'Devin'],
-])
-
-const WITHOUT_A_PLACE = new Map([
   ['codex-acp', 'Codex'],
-  ['cursor', 'Cursor'],
-  ['muse', 'Muse'],
   ['home', 'Olni model'],
 ])
 
 export const CLOUD_ORDER: readonly string[] = [...CLOUD.keys()]
-export const LOCAL_ORDER: readonly string[] = [...ON_THIS_COMPUTER.keys()]
+/** The others come last. */
+export const LOCAL_ORDER = ['claude-acp', 'claude', 'codex', 'antigravity', 'grok', 'devin']
 
 export const engineDisplayLabel = (id: string): string =>
-  CLOUD.get(id) ?? ON_THIS_COMPUTER.get(id) ?? WITHOUT_A_PLACE.get(id) ?? registryAgentName(id) ?? id
+  CLOUD.get(id) ?? ON_THIS_COMPUTER.get(id) ?? registryAgentName(id) ?? id
 
 const registryAgentName = (id: string): string | undefined =>
   /^acp-registry:(.+)/.exec(id)?.[1]?.split(/[-_]/).map(capitalizeLabel).join(' ')

@@ -1,16 +1,9 @@
 /** What counts as a model's id, and whose models the catalog lists. Pages read this too. */
 import type { CatalogEngineId, ModelCatalog } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
+import { ENGINES } from '../engineFacts'
 
-export const MODEL_CATALOG_ENGINES: readonly CatalogEngineId[] = [
-  'codex',
-  'claude',
-  'devin',
-  'antigravity',
-  'cursor',
-  'grok',
-  'muse',
-]
+export const MODEL_CATALOG_ENGINES: readonly CatalogEngineId[] = ENGINES.map(({ id }) => id)
 
 export const MODEL_ID_PATTERN = /^[a-z\d][\w.:/-]{0,99}$/i
 

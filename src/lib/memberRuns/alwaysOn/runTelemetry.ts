@@ -1,11 +1,12 @@
 /** Tells whether members who keep working really work. Only fixed codes and a duration: no name, goal or path. */
 import { startFailureCode } from '../../chat/startFailure'
+import { AGENT_ENGINES } from '../../engines/engineFacts'
 import type { MemberRunOutcome } from '../../members/runChat/outcome'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 
 const RUN_STARTED = 'member_always_on_run_started'
 const RUN_ENDED = 'member_always_on_run_ended'
-const ENGINES = ['codex', 'claude', 'nuvro', 'cursor', 'devin', 'grok', 'opencode']
+const NAMED_ENGINES = [...AGENT_ENGINES, 'nuvro', 'opencode']
 
 type Ending = [
   outcome: 'worked' | 'no_change' | 'waiting_on_owner' | 'held' | 'stopped' | 'failed' | 'failed_to_start',
@@ -22,7 +23,7 @@ export function createAlwaysOnTelemetry(logTelemetry: LogTelemetry) {
     startResult(start: { ok: boolean; runId?: unknown; engine?: unknown; error?: string }, tookMs: number) {
       if (!start.ok) end(['failed_to_start', startFailureCode(start.error)], tookMs)
       else if (start.runId)
-        logTelemetry(RUN_STARTED, { engine: ENGINES.find(known => known === start.engine) ?? 'other' })
+        logTelemetry(RUN_STARTED, { engine: NAMED_ENGINES.find(known => known === start.engine) ?? 'other' })
     },
     held: (reason: 'budget_hold' | 'failure_backoff') => end(['held', reason], 0),
     ended: (outcome: MemberRunOutcome | null, durationMs: number) =>

@@ -2,10 +2,9 @@ import { join, resolve } from 'node:path'
 import { scriptPathIn } from '../../base/process/scriptLauncher'
 import { clampInteger } from '../../base/text/clampInteger'
 import { isoFileStamp } from '../../base/text/timeTexts'
+import { AGENT_ENGINES } from '../../engines/engineFacts'
 import { runsFolder } from '../../projects/runsFolder'
 import { readCommandLine } from '../tick/command/commandLine'
-
-const ENGINES = ['claude', 'codex', 'cursor', 'devin', 'grok']
 
 export const USAGE = `Runs one tick for each of several team members, and writes one receipt.
 
@@ -23,7 +22,7 @@ export const USAGE = `Runs one tick for each of several team members, and writes
   --member-operate-script <path>  what runs for each member
   --help, -h
 
-Passed on to each tick: --agent <${ENGINES.join('|')}>, --model, --codex-model, --codex-effort,
+Passed on to each tick: --agent <${AGENT_ENGINES.join('|')}>, --model, --codex-model, --codex-effort,
 --devin-model, --live-proof, --force`
 
 export interface BatchPlace {
@@ -54,7 +53,7 @@ export function readBatchOptions({ args, env, cwd, appPath }: BatchPlace, start:
     members: (value('--members')?.split(',') ?? []).map(slug => slug.trim()).filter(Boolean),
     execute: has('--execute'),
     confirmed: has('--confirm-autonomy-policy') || env.MEMBER_OPERATE_AUTONOMY_CONFIRMED === '1',
-    agent: ENGINES.find(engine => engine === value('--agent')) ?? null,
+    agent: AGENT_ENGINES.find(engine => engine === value('--agent')) ?? null,
     model: value('--model') ?? null,
     codexModel: value('--codex-model') ?? null,
     codexEffort: value('--codex-effort') ?? null,

@@ -1,5 +1,5 @@
 /** What every lane is given, and the record with which it answers. A lane never rejects. */
-import type { MemberOperateProgress } from '../../../types'
+import type { MemberBrain, MemberOperateProgress } from '../../../types'
 import type { ActiveWorker } from './activeWorker'
 import type { CodexUsage } from './codexUsage'
 
@@ -30,7 +30,7 @@ export interface LaneRequest {
 
 /** The receipt keeps it as `agent`. */
 export interface AgentResult {
-  engine: 'codex' | 'claude' | 'cursor' | 'antigravity' | 'grok' | 'devin' | 'nuvro'
+  engine: MemberBrain | 'nuvro'
   /** Never holds the prompt. */
   command: string
   cwd: string

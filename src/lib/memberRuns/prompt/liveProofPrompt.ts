@@ -1,7 +1,5 @@
-import { capitalizeLabel } from '../../base/text/capitalizeLabel'
+import { agentName } from '../../engines/engineFacts'
 import type { BootPromptFacts } from './bootPrompt'
-
-const NAMED_ENGINES = ['codex', 'claude', 'cursor', 'devin', 'grok']
 
 export interface LiveProofFacts
   extends Pick<BootPromptFacts, 'member' | 'goalTitle' | 'nextStep' | 'proofTarget' | 'stopRule' | 'ask'> {
@@ -36,6 +34,4 @@ export function composeLiveProofPrompt(facts: LiveProofFacts): string {
 }
 
 const labelOf = (engine: string): string =>
-  engine === 'nuvro'
-    ? 'the Nuvro lane'
-    : `local ${NAMED_ENGINES.includes(engine) ? capitalizeLabel(engine) : engine}`
+  engine === 'nuvro' ? 'the Nuvro lane' : `local ${agentName(engine) ?? engine}`

@@ -2,15 +2,10 @@
  * What holds for a member without a limit of its own: it may use so much a day in money and credits. What an engine does
  * on the person's own subscription is no bill, so the general limit doesn't count it. Pages read this, too.
  */
-export const GENERAL_LIMIT_USD = 5
+import { ENGINES } from '../../engines/engineFacts'
 
-const SUBSCRIPTIONS = new Map([
-  ['claude', 'Claude'],
-  ['codex', 'Codex'],
-  ['devin', 'Devin'],
-  ['grok', 'Grok'],
-])
+export const GENERAL_LIMIT_USD = 5
 
 /** What the person calls it; nothing for an engine that bills its work. */
 export const subscriptionOf = (engine: string): string | undefined =>
-  SUBSCRIPTIONS.get(engine.replace(/-acp$/, ''))
+  ENGINES.find(({ id, hasSubscription }) => hasSubscription && id === engine.replace(/-acp$/, ''))?.name

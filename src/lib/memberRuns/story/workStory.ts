@@ -1,6 +1,7 @@
 /** A run in one sentence for the person: what happened and what happens next, never the machinery underneath. */
 import { textOf } from '../../base/json/fields'
 import { oneLine } from '../../base/text/plainText'
+import { agentName } from '../../engines/engineFacts'
 import { safeWorkPhrase } from './safeWorkPhrase'
 import { withoutEndMarks, withoutTaskReference } from './sentences'
 
@@ -13,16 +14,6 @@ export interface FinishedWork {
   usefulChange?: unknown
 }
 
-const HELPER_NAMES = new Map([
-  ['codex', 'Codex'],
-  ['claude', 'Claude'],
-  ['cursor', 'Cursor'],
-  ['devin', 'Devin'],
-  ['grok', 'Grok'],
-  ['agy', 'Antigravity'],
-  ['antigravity', 'Antigravity'],
-])
-
 export const memberWorkSummary = (work: FinishedWork): string =>
   safeWorkPhrase(work.escalation, 300) || statusSentence(work)
 
@@ -30,7 +21,9 @@ export const memberEscalationStory = (setAside: unknown, movedTo: unknown): stri
   `Could not get ${storyTarget(setAside)} moving after three tries, so I set it aside and started on ${storyTarget(movedTo)} next.`
 
 export function memberHelperIntro(engine: unknown, model?: unknown): string {
-  const name = HELPER_NAMES.get(textOf(engine).toLowerCase()) ?? (oneLine(textOf(engine), 40) || 'a helper')
+  const id = textOf(engine).toLowerCase()
+  const isAntigravity = id === 'agy' || id === 'antigravity'
+  const name = isAntigravity ? 'Antigravity' : agentName(id) || oneLine(textOf(engine), 40) || 'a helper'
   const modelName = oneLine(textOf(model), 60)
   return `Asked ${modelName ? `${name} (${modelName})` : name} for help with this step.`
 }

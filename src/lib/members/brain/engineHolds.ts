@@ -7,6 +7,7 @@ import { HOUR_MS } from '../../base/durations'
 import { firstText, recordOf, textOf } from '../../base/json/fields'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { rejectedModel } from '../../engines/codex/rejectedModel'
+import { agentName } from '../../engines/engineFacts'
 import type { DeskEdit } from '../desk/deskEdit'
 
 const HOLD_MS = 6 * HOUR_MS
@@ -16,7 +17,6 @@ const USAGE_LIMIT =
 const UNAVAILABLE =
   /spawn .*ENOENT|model_not_found|unknown model|model (?:is )?not (?:found|supported|available)|not logged in|authentication (?:failed|required)|invalid_api_key/i
 
-const NAMED_ENGINES = ['claude', 'codex', 'cursor', 'devin', 'grok', 'nuvro']
 const MODEL_TIERS = ['fable', 'opus', 'sonnet', 'haiku']
 
 /** Small, as later records copy it: a run that started no engine must not erase a limit. */
@@ -93,9 +93,9 @@ export function modelSelectionOutcome(model: string) {
 }
 
 export function engineLabel(engine: unknown, model?: unknown): string {
-  const name = NAMED_ENGINES.find(known => known === lower(engine)) ?? 'the engine'
+  const name = agentName(lower(engine)) ?? (lower(engine) === 'nuvro' ? 'Nuvro' : 'The engine')
   const tier = MODEL_TIERS.find(known => lower(model).includes(known))
-  return (tier ? [name, tier] : [name]).map(capitalizeLabel).join(' ')
+  return tier ? `${name} ${capitalizeLabel(tier)}` : name
 }
 
 /** One note for each limit, however many runs meet it. */

@@ -1,8 +1,9 @@
 import { collapseSpaces, withoutColourCodes } from '../../../lib/base/text/plainText'
 import { turnErrorLine } from '../../../lib/chat/engineTurnError'
+import { MODEL_CATALOG_ENGINES } from '../../../lib/engines/catalog/modelIds'
 
 /** "codex: …", "Claude error: …". */
-const ENGINE_PREFIX = /^(codex|claude|cursor|devin|grok|antigravity|muse|qv)(?: error)?: *(.*)$/i
+const ENGINE_PREFIX = new RegExp(`^(${[...MODEL_CATALOG_ENGINES, 'qv'].join('|')})(?: error)?: *(.*)$`, 'i')
 
 /** What programs print: a failed start, a stack, JSON, a system's code. */
 const RAW = /^spawn\b|^\w*Error:|\bat \S.*:\d+:\d+|[{[]"|^E[A-Z]{4,}\b/

@@ -7,12 +7,9 @@ import { capitalizeLabel } from '../engineSettings'
 const CONNECTED = ['connected', 'connected_authorized_lane', 'ready_for_confirmed_turn', 'live_proved']
 
 const NAMES = new Map([
-  ['devin', 'Devin'],
   ['claude-acp', 'Claude ACP'],
   ['codex-acp', 'Codex ACP'],
-  ['cursor', 'Cursor'],
   ['cursor-acp', 'Cursor ACP'],
-  ['grok', 'Grok'],
 ])
 
 export const isConnected = (status = ''): boolean => CONNECTED.includes(status.toLowerCase())

@@ -1,9 +1,10 @@
 /** Which engine and model a tick runs: the command line wins over the environment, the member's file and the roster. */
 import { currentClaudeModelId } from '../../../engines/claude/claudeModels'
+import { AGENT_ENGINES } from '../../../engines/engineFacts'
 import type { CommandLine } from './commandLine'
 import type { EngineDefaults } from './memberDefaults'
 
-const AGENTS = ['codex', 'claude', 'cursor', 'agy', 'grok', 'devin', 'nuvro'] as const
+const AGENTS = [...AGENT_ENGINES, 'agy', 'nuvro'] as const
 export type Agent = (typeof AGENTS)[number]
 
 /** A model tells its engine. */

@@ -1,4 +1,5 @@
 /** The words of a tick's command line. Unknown ones are ignored, and `--name=value` is not read. */
+import { AGENT_ENGINES } from '../../../engines/engineFacts'
 
 const DEFAULT_MEMBER = 'score-coach'
 
@@ -16,7 +17,7 @@ export const USAGE = `Runs one tick of one team member, in the project's folder.
   --json                          print the receipt
   --receipt <path>                where the receipt goes
   --handoff-file <path>           work that a teammate has handed over
-  --agent <engine>                codex, claude, cursor, agy, grok, devin or nuvro
+  --agent <engine>                ${AGENT_ENGINES.join(', ')}, agy or nuvro
   --model <id>
   --codex-model <id>              --codex-effort <level>
   --devin-model <id>              --devin-permission-mode <mode>

@@ -3,9 +3,10 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { recordOf, textOf } from '../../../base/json/fields'
 import { readFrontMatter } from '../../../base/text/frontMatter'
+import { AGENT_ENGINES } from '../../../engines/engineFacts'
 import { readMemberFile } from '../memberFiles'
 
-const ROSTER_RUNNABLE_ENGINES = ['claude', 'codex', 'cursor', 'devin', 'grok', 'agy', 'antigravity']
+const ROSTER_RUNNABLE_ENGINES: string[] = [...AGENT_ENGINES, 'agy', 'antigravity']
 /** A library of the command-line tool's package. */
 const MEMBER_ENGINE_MODULE = 'nuvro/lib/member-engine'
 

@@ -1,5 +1,5 @@
 /** How each engine is asked. A saved chat may name one that only another version has. */
-import type { Attachment, Backend, Message, Project } from '../../../../types'
+import type { Attachment, Backend, CatalogEngineId, Message, Project } from '../../../../types'
 import { CLOUD_LANES } from '../../../cloudEngine/cloudLanes'
 import { cursorLane } from '../../../engines/cursorLane'
 import { cloudEngineLabel, engineDisplayLabel } from '../../../engines/engineNames'
@@ -55,7 +55,7 @@ const acp: Lane = (streams, { engine, ...turn }) => {
   })
 }
 
-const LANES: { readonly [Engine in Backend]?: Lane } = {
+const LANES: { readonly [Engine in Backend]?: Lane } & Record<CatalogEngineId, Lane> = {
   claude: (streams, { engine, planMode, ...turn }) =>
     streams.streamLocalChat({
       ...common(turn),
