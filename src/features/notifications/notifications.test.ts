@@ -81,6 +81,8 @@ test('a chat has one banner and counts once on the icon, and its banner leads to
   await finish('Plan', { status: 'needs' })
   expect(bounceDock).toHaveBeenCalledOnce()
   expect([await titles(), desktop.banners.size, desktop.badge]).toEqual([['Plan needs you'], 1, '1'])
+  await finish('Plan')
+  expect(await titles()).toEqual(['Plan needs you ×2'])
   attention.noteSummaries(
     'p',
     ['Plan', 'Other'].map(id => ({ id, lastTurn: 'failed' }) as ThreadSummary),

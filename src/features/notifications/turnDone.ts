@@ -44,12 +44,12 @@ export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: n
     const isOthers = (await needs.othersProjectIds()).includes(projectId)
     if (isOthers) return { shown: false, reason: 'of another account' }
     const { title, body, needsUser } = notice
-    // A repeated notice keeps its title, so "finished" must not stay for a chat that needs the person now.
-    await center.markReadWhere(rows =>
-      rows
-        .filter(row => rowThreadId(row) === threadId && row.meta?.needsUser !== needsUser)
-        .map(({ id }) => id),
-    )
+    // A repeated notice keeps its title, so "finished" must not stay for a chat that needs the person now. "Needs you"
+    // stays: messages that wait go out by themselves, also after a question or a failure.
+    if (needsUser)
+      await center.markReadWhere(rows =>
+        rows.filter(row => rowThreadId(row) === threadId && !row.meta?.needsUser).map(({ id }) => id),
+      )
     const emitted = await center.emit({
       kind: 'turn-done',
       source: 'turn-done',
