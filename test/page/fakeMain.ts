@@ -163,6 +163,7 @@ export function createFakeMain(
       page: page as Window,
       showChat: () => {},
       findProject: () => undefined,
+      givenNameOf: () => undefined,
       engineDefaults: () => ({ backend: 'claude' }),
       fitToModel: engine => engine,
       hooks: () => [],

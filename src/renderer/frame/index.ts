@@ -15,6 +15,7 @@ export {
 export { SidebarNavRow } from './sidebar/SidebarNavRow'
 export type { Contribution } from './slots/contribution'
 export { PanelCloseTabButton, PanelNewTabButton, PanelTab } from './tabs/PanelTabControls'
+export { useChatTitle } from './tabs/tabNames'
 export { perWindow } from './workbench/perWindow'
 export { useActiveProject, usePlace, useWorkbench } from './workbench/useWorkbench'
 export { useIsDialogOpen, whileOpen } from './workbench/whileOpen'

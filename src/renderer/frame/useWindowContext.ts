@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
-import { useChatTitle } from '../chat/model'
 import { viewLabel } from './launchers/offeredViews'
 import { showsChat } from './mainView'
+import { useChatTitle } from './tabs/tabNames'
 import { useActiveProject, usePlace, useWorkbench } from './workbench/useWorkbench'
 
 /** Tells the main process what this window shows, and calls the window after it. */

@@ -27,6 +27,7 @@ async function measureReading() {
     },
     showChat: () => {},
     findProject: () => undefined,
+    givenNameOf: () => undefined,
     engineDefaults: () => ({ backend: 'claude' }),
     fitToModel: engine => engine,
     hooks: () => [],

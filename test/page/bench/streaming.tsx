@@ -49,6 +49,7 @@ async function measureStreaming() {
     },
     showChat: () => {},
     findProject: () => undefined,
+    givenNameOf: () => undefined,
     engineDefaults: () => ({ backend: 'claude' }),
     fitToModel: engine => engine,
     hooks: () => [],

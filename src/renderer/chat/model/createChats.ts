@@ -28,6 +28,8 @@ export interface ChatsNeeds {
   /** The frame shows this chat in its main pane. */
   showChat: (projectId: string, threadId: string) => void
   findProject: (projectId: string) => Project | undefined
+  /** The name that the person has given to a chat. */
+  givenNameOf: (projectId: string, threadId: string) => string | undefined
   engineDefaults: () => EngineDefaults
   /** The engine's settings as its model can have them: a speed that it lacks falls back. */
   fitToModel: (engine: EngineDefaults) => EngineDefaults
@@ -41,6 +43,7 @@ export function createChats({
   bridge,
   showChat,
   findProject,
+  givenNameOf,
   engineDefaults,
   fitToModel,
   hooks,
@@ -94,6 +97,7 @@ export function createChats({
     fitToModel,
     engineDefaults,
     findProject,
+    givenNameOf,
     onEnd: threadId => followUps.flush(threadId),
     now,
   })

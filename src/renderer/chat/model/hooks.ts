@@ -24,12 +24,6 @@ export const useChatState = <Piece>(select: (state: ChatState) => Piece): Piece 
 export const useMessages = (threadId: string): readonly Message[] | undefined =>
   useChatState(state => state.messagesByThread[threadId])
 
-/** Empty for a chat that has no message yet. */
-export const useChatTitle = (projectId: string, threadId: string): string =>
-  useChatState(
-    ({ threadsByProject }) => threadsByProject[projectId]?.find(({ id }) => id === threadId)?.title ?? '',
-  )
-
 /** A message of `useMessages` as it is now: for the row of a streaming reply this is a new one every frame. */
 export const useLatestMessage = (threadId: string, message: Message): Message =>
   useStore(useChats().replies, replies => {

@@ -1,9 +1,9 @@
 import { Maximize2, X } from 'lucide-react'
 import { useStore } from 'zustand'
-import { usePlace, useWorkbench } from '../../frame'
+import { useChatTitle, usePlace, useWorkbench } from '../../frame'
 import { IconButton, Slot } from '../../ui'
 import { ChatComposer } from '../composer'
-import { useChatState, useListed } from '../model'
+import { useListed } from '../model'
 import { ThreadView } from '../thread/ThreadView'
 import { useChatLinks } from './useChatLinks'
 import './splitChatPane.css'
@@ -15,13 +15,11 @@ export default function SplitChatPane({ onClose }: { onClose: () => void }) {
   const path = useStore(projects.state, ({ list }) => list?.find(({ id }) => id === projectId)?.path ?? '')
   const links = useChatLinks(path)
   useListed(projectId)
-  const title = useChatState(
-    state => state.threadsByProject[projectId]?.find(({ id }) => id === threadId)?.title,
-  )
+  const title = useChatTitle(projectId, threadId)
   return (
     <div className="chat-split" data-drop-area="">
       <header>
-        <h2>{title ?? 'Chat'}</h2>
+        <h2>{title || 'Chat'}</h2>
         <IconButton
           label="Open as a tab"
           icon={<Maximize2 />}

@@ -6,7 +6,7 @@ import { ProjectKindIcon } from '../../projects/ProjectKindIcon'
 import type { SearchListEntry } from '../../ui'
 import { offeredViews } from '../launchers/offeredViews'
 import { shortcut } from '../navigation/shortcutNames'
-import { useNamedChats } from '../tabs/tabNames'
+import { givenNameOf, useNamedChats } from '../tabs/tabNames'
 import { useWorkbench } from '../workbench/useWorkbench'
 import type { Workbench } from '../workbench/workbench'
 import { rankCommandItems } from './rankCommands'
@@ -56,13 +56,14 @@ export function usePaletteEntries(query: string, hits: readonly ChatSearchMatch[
   // The chats of a removed project stay on the disk.
   const said = hits
     .filter(({ projectId }) => projectNames.has(projectId))
-    .map(hit => ({
+    .map(hit => ({ hit, name: givenNameOf(hit.projectId, hit.threadId) }))
+    .map(({ hit, name }) => ({
       id: `chat:${hit.projectId}:${hit.threadId}`,
       group: 'Found in chats',
-      label: hit.title,
+      label: name || hit.title,
       detail: [hit.archived && 'Archived', projectNames.get(hit.projectId)].filter(Boolean).join(' · '),
       icon: hit.archived ? <Archive /> : <TextSearch />,
-      excerpt: hit.role === 'title' ? undefined : highlighted(hit),
+      excerpt: hit.role === 'title' && !name ? undefined : highlighted(hit),
       run: () => listActions.openChat(hit.projectId, hit.threadId),
     }))
   return [...named, ...said.filter(({ id }) => !named.some(entry => entry.id === id))]

@@ -3,6 +3,7 @@ import { useMemo, useSyncExternalStore } from 'react'
 import type { ThreadSummary, WindowChatTabs } from '../../../types'
 import { useChatState } from '../../chat/model'
 import { windowStorage } from '../../windowStorage'
+import { tabKey } from './chatTab'
 
 const PREFIX = 'tarquen.chatTabName.'
 
@@ -10,7 +11,19 @@ const listeners = new Set<() => void>()
 let names: Readonly<Record<string, string>> | undefined
 
 /** By tab key. */
-export const useChatTabNames = () => useSyncExternalStore(subscribe, () => (names ??= readNames()))
+export const useChatTabNames = () => useSyncExternalStore(subscribe, allNames)
+
+/** Nothing for a chat whose tab has no name of its own. */
+export const givenNameOf = (projectId: string, threadId: string): string | undefined =>
+  allNames()[chatKey(projectId, threadId)]
+
+/** The name of its tab, as the person knows it. Empty for a chat that has no message yet. */
+export function useChatTitle(projectId: string, threadId: string): string {
+  const title = useChatState(
+    ({ threadsByProject }) => threadsByProject[projectId]?.find(({ id }) => id === threadId)?.title ?? '',
+  )
+  return useChatTabNames()[chatKey(projectId, threadId)] || title
+}
 
 /** By project, the listed chats as the person knows them: by the names of their tabs. */
 export function useNamedChats(): Record<string, ThreadSummary[]> {
@@ -18,7 +31,7 @@ export function useNamedChats(): Record<string, ThreadSummary[]> {
   const names = useChatTabNames()
   return useMemo(() => {
     const named = (chat: ThreadSummary) => {
-      const title = names[`chat:${chat.projectId}:${chat.id}`]
+      const title = names[chatKey(chat.projectId, chat.id)]
       return title ? { ...chat, title } : chat
     }
     return Object.fromEntries(Object.entries(threadsByProject).map(([id, chats]) => [id, chats.map(named)]))
@@ -43,6 +56,9 @@ export function migrateRoomNames(rooms: WindowChatTabs['rooms']): void {
     reload()
   }
 }
+
+const allNames = () => (names ??= readNames())
+const chatKey = (projectId: string, threadId: string) => tabKey({ kind: 'chat', projectId, threadId })
 
 function readNames(): Record<string, string> {
   try {

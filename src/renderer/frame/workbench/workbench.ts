@@ -18,6 +18,7 @@ import { createPanels, type Panels } from '../panels/panels'
 import { createListActions, type ListActions } from '../sidebar/listActions'
 import type { Contribution } from '../slots/contribution'
 import { gatherSlots, type Slots } from '../slots/slots'
+import { givenNameOf } from '../tabs/tabNames'
 import { createTabs, type Tabs } from '../tabs/tabs'
 import { ACTIVE_PROJECT_KEY } from './activeProjectKey'
 import { createDialogs, type Dialogs } from './dialogs'
@@ -59,6 +60,7 @@ export function createWorkbench(bridge: Bridge, contributions: readonly Contribu
       navigation.go({ mainView: 'chat', projectId, threadId }, { leavesTrace: !isSameChat })
     },
     findProject: projects.find,
+    givenNameOf,
     engineDefaults: () => engines.state.getState().defaults,
     fitToModel: engines.fitToModel,
     hooks: () => chatHooksOf(workbench),

@@ -40,6 +40,7 @@ export interface TurnsNeeds {
   fitToModel: (engine: EngineDefaults) => EngineDefaults
   engineDefaults: () => EngineDefaults
   findProject: (projectId: string) => Project | undefined
+  givenNameOf: (projectId: string, threadId: string) => string | undefined
   /** The chat is free for its next turn. */
   onEnd: (threadId: string) => void
   now: () => number
@@ -304,7 +305,7 @@ export function createTurns(needs: TurnsNeeds) {
       projectId,
       threadId,
       teamMember: context?.teamMember,
-      threadTitle: threads.findSummary(projectId, threadId)?.title,
+      threadTitle: needs.givenNameOf(projectId, threadId) || threads.findSummary(projectId, threadId)?.title,
       status: NOTICES[turnOutcome],
       stopped: turnOutcome === 'stopped',
       background: Boolean(options.onBackgroundStart),
