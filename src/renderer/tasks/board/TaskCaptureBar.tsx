@@ -34,10 +34,17 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
   function add(): void {
     if (!project || !text.trim()) return
     setText('')
-    const putBack = () => setText(`${text} ${keptTexts.read(KEPT_AS)}`.trim())
+    let isBack = false
+    function putBack(): void {
+      isBack = true
+      setText(`${text} ${keptTexts.read(KEPT_AS)}`.trim())
+    }
     window.addEventListener('pagehide', putBack)
-    const onBegun = () => window.removeEventListener('pagehide', putBack)
-    void board.createTaskFromCapture({ project, text, tag, onBegun, onFailed: putBack })
+    function mayBegin(): boolean {
+      window.removeEventListener('pagehide', putBack)
+      return !isBack
+    }
+    void board.createTaskFromCapture({ project, text, tag, mayBegin, onFailed: putBack })
   }
   function onKeyDown({ key, shiftKey, nativeEvent }: KeyboardEvent): void {
     if (key === 'Enter' && !shiftKey && !nativeEvent.isComposing) add()

@@ -177,9 +177,9 @@ test('ideas that are typed faster than they are saved become a task each', async
   const createTask = vi.fn(ok)
   const { board } = await boardOf([], { createTask })
   const onFailed = vi.fn()
-  const file = (text: string) =>
-    board.createTaskFromCapture({ project: garden, text, tag: '', onBegun() {}, onFailed })
-  await Promise.all([file('Eggs'), file('Milk')])
+  const file = (text: string, isBack = false) =>
+    board.createTaskFromCapture({ project: garden, text, tag: '', mayBegin: () => !isBack, onFailed })
+  await Promise.all([file('Eggs'), file('Back in the field', true), file('Milk')])
   expect(createTask.mock.calls.flat()).toMatchObject([{ title: 'Eggs' }, { title: 'Milk' }])
   expect(onFailed).not.toHaveBeenCalled()
 })

@@ -113,9 +113,8 @@ export function createTaskBoard({ bridge, projects, policy, onProjectChanged, no
 
   /** One after the other: a list is typed faster than it is saved. */
   const createTaskFromCapture = (capture: Capture) =>
-    createInTurn('', () => {
-      capture.onBegun()
-      return createTask(capture)
+    createInTurn('', async () => {
+      if (capture.mayBegin()) await createTask(capture)
     })
 
   async function createTask({ project, text, tag: typedTag, onFailed }: Capture): Promise<void> {
@@ -180,8 +179,8 @@ interface Capture {
   project: TaskBoardRow['project'] | undefined
   text: string
   tag: string
-  /** Until then, only this window knows of the idea. */
-  onBegun: () => void
+  /** Asked when its turn has come. A window that closes has put the idea back, and lives on for a moment. */
+  mayBegin: () => boolean
   onFailed: () => void
 }
 
