@@ -17,7 +17,6 @@ export interface FindBarProps {
 
 export function FindBar({ label, text, result, field, onText, onStep, onClose }: FindBarProps) {
   function takeKey(event: KeyboardEvent): void {
-    if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter') onStep(!event.shiftKey)
     else if (event.key === 'Escape') onClose()
     else return

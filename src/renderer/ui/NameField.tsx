@@ -44,8 +44,7 @@ export function NameField({ label, name, onRename, onEnd }: NameFieldProps) {
         // Otherwise only the window has lost the focus, and the person goes on here.
         if (document.activeElement !== currentTarget) end(currentTarget, currentTarget.value, false)
       }}
-      onKeyDown={({ key, currentTarget, nativeEvent }) => {
-        if (nativeEvent.isComposing) return
+      onKeyDown={({ key, currentTarget }) => {
         if (key === 'Enter') end(currentTarget, currentTarget.value, true)
         if (key === 'Escape') end(currentTarget, name, true)
       }}

@@ -16,8 +16,8 @@ export const GoalTextBox = ({ onChange, onSubmit, ...rest }: GoalTextBoxProps) =
 )
 
 function submitOnEnter(event: KeyboardEvent, submit: () => void): void {
-  const { key, shiftKey, metaKey, ctrlKey, altKey, nativeEvent } = event
-  if (key !== 'Enter' || shiftKey || metaKey || ctrlKey || altKey || nativeEvent.isComposing) return
+  const { key, shiftKey, metaKey, ctrlKey, altKey } = event
+  if (key !== 'Enter' || shiftKey || metaKey || ctrlKey || altKey) return
   event.preventDefault()
   submit()
 }

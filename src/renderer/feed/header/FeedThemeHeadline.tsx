@@ -65,8 +65,8 @@ export function FeedThemeHeadline({
           // If the field is still active, only the window lost the focus.
           onBlur={({ currentTarget }) => document.activeElement !== currentTarget && end(draft)}
           onKeyDown={event => {
-            const { key, shiftKey, nativeEvent } = event
-            if (nativeEvent.isComposing || !(key === 'Escape' || (key === 'Enter' && !shiftKey))) return
+            const { key, shiftKey } = event
+            if (!(key === 'Escape' || (key === 'Enter' && !shiftKey))) return
             event.preventDefault()
             void end(key === 'Enter' ? draft : '')
           }}

@@ -60,7 +60,7 @@ export function FeedReplyForm({
         aria-invalid={isRefused || undefined}
         onChange={event => setText(event.target.value)}
         onKeyDown={event => {
-          if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+          if (event.key !== 'Escape') return
           // Escape would also close what the form is in.
           event.preventDefault()
           event.currentTarget.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true })

@@ -45,7 +45,7 @@ export function FeedTalkPanel({ card }: { card: FeedCard }) {
       className="feed-talk"
       aria-label="Talk"
       onKeyDown={event => {
-        if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
+        if (event.key !== 'Escape' || event.defaultPrevented) return
         event.preventDefault()
         close()
       }}

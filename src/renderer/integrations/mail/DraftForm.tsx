@@ -20,7 +20,7 @@ export function DraftForm(props: DraftFormProps) {
 
   function onKeyDown(event: KeyboardEvent) {
     const sends = event.key === 'Enter' && (event.metaKey || event.ctrlKey)
-    if (event.nativeEvent.isComposing || !(sends || event.key === 'Escape')) return
+    if (!sends && event.key !== 'Escape') return
     event.preventDefault()
     if (sends) onSend()
     else if (!isSending) onEscape()

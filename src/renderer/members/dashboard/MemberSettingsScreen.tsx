@@ -108,8 +108,7 @@ function SavedField({ saved, onLeave, ...field }: SavedFieldProps) {
       ref={input}
       defaultValue={saved}
       onBlur={({ target }) => leave(target)}
-      onKeyDown={({ key, currentTarget, nativeEvent }) => {
-        if (nativeEvent.isComposing) return
+      onKeyDown={({ key, currentTarget }) => {
         if (key === 'Escape') currentTarget.value = saved
         if (key === 'Enter') currentTarget.blur()
       }}

@@ -150,7 +150,7 @@ function FreeText({ dialogue, input, onSend, onLeave }: FreeTextProps) {
         placeholder="say it your way"
         aria-label="say it your way"
         onChange={event => dialogue.setFreeText(event.target.value)}
-        onKeyDown={({ key, nativeEvent }) => key === 'Escape' && !nativeEvent.isComposing && onLeave()}
+        onKeyDown={({ key }) => key === 'Escape' && onLeave()}
       />
       <button type="submit" aria-label="Send" disabled={!text.trim()}>
         <CornerDownLeft size={14} />

@@ -88,9 +88,7 @@ export function ReviewProofCard({
         placeholder="What's missing?"
         value={note}
         onChange={({ target }) => onNoteChange(target.value)}
-        onKeyDown={({ key, nativeEvent }) =>
-          key === 'Enter' && !nativeEvent.isComposing && !busy && note.trim() && onRevise()
-        }
+        onKeyDown={({ key }) => key === 'Enter' && !busy && note.trim() && onRevise()}
       />
     </section>
   )

@@ -46,8 +46,8 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
     }
     void board.createTaskFromCapture({ project, text, tag, mayBegin, onFailed: putBack })
   }
-  function onKeyDown({ key, shiftKey, nativeEvent }: KeyboardEvent): void {
-    if (key === 'Enter' && !shiftKey && !nativeEvent.isComposing) add()
+  function onKeyDown({ key, shiftKey }: KeyboardEvent): void {
+    if (key === 'Enter' && !shiftKey) add()
   }
 
   if (hidden) return null

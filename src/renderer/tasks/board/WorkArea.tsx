@@ -98,9 +98,7 @@ export function WorkArea({ item, hasLeft }: WorkAreaProps) {
             placeholder="A command, a file or a result"
             value={typedProof}
             onChange={({ target }) => setTypedProof(target.value)}
-            onKeyDown={({ key, nativeEvent }) =>
-              key === 'Enter' && !nativeEvent.isComposing && !isInReview && handIn()
-            }
+            onKeyDown={({ key }) => key === 'Enter' && !isInReview && handIn()}
           />
           {!isInReview && (
             <Button disabled={isBusy || !typedProof.trim()} onClick={handIn}>

@@ -45,7 +45,7 @@ function CommandLine({ project }: { project: CommanderProject }) {
   }
 
   function sendOnEnter(event: KeyboardEvent): void {
-    if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing) send(event)
+    if (event.key === 'Enter' && !event.shiftKey) send(event)
   }
 
   return (
