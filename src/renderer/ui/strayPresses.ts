@@ -13,6 +13,9 @@ const CONTROLS =
 /** Keyboard users open a menu and take its first entry with two quick strokes. */
 const ENTRIES = '[role=option], [role^=menuitem]'
 
+/** The `keyCode` of a key that an input method has used, also one that shows its unfinished word in its own window. */
+const TAKEN_BY_INPUT_METHOD = 229
+
 interface Pressed {
   control?: Element
   /**
@@ -64,9 +67,10 @@ function followKeys(): void {
   let first: (Pressed & { stroke: KeyboardEvent; until: number }) | undefined
 
   on('keydown', event => {
-    const { key, repeat, isComposing, timeStamp } = event
+    const { key, keyCode, repeat, isComposing, timeStamp } = event
     // Enter and Escape accept or drop the word that an input method is writing. Heard elsewhere, they would send or close.
-    if (isComposing) return void (/^(Enter|Escape)$/.test(key) && event.stopImmediatePropagation())
+    if (isComposing || keyCode === TAKEN_BY_INPUT_METHOD)
+      return void (/^(Enter|Escape)$/.test(key) && event.stopImmediatePropagation())
     if (key !== 'Enter' && key !== ' ') {
       first = undefined
       return

@@ -45,7 +45,17 @@ test('while a reply runs it can be read, stopped and written after', async () =>
   await press('Set goal')
   await keyboard.send('Input.imeSetComposition', { text: 'ぶど', selectionStart: 2, selectionEnd: 2 })
   await page.keyboard.press('Escape')
-  expect(await page.getByRole('textbox', { name: 'New goal' }).inputValue()).toBe('ぶど')
+  const goal = page.getByRole('textbox', { name: 'New goal' })
+  expect(await goal.inputValue()).toBe('ぶど')
+  // On a Mac, an input method that shows the unfinished word in a window of its own.
+  await keyboard.send('Input.insertText', { text: 'ぶどう' })
+  await keyboard.send('Input.dispatchKeyEvent', {
+    type: 'keyDown',
+    key: 'Enter',
+    code: 'Enter',
+    windowsVirtualKeyCode: 229,
+  })
+  expect(await goal.inputValue()).toBe('ぶどう')
 })
 
 test('whoever hears the screen hears that a reply comes, and then all of it, once', async () => {
