@@ -5,6 +5,7 @@ import { publishingFeature } from '../../src/features/docs/publishing'
 import type { MainConfig } from '../../src/lib/account/configuration'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createLinkFile } from '../../src/lib/docs/linkFile'
+import { indexFiles } from '../../src/lib/files/indexFiles'
 import { connectedClient } from '../fakes/backend/connectedClient'
 import { documentStore } from './documentStore'
 import { fakeBridge } from './fakeIpc'
@@ -28,6 +29,10 @@ export async function publishingAtWork() {
     getConfigPayloadAsync: async () => config as MainConfig,
     links: createLinkFile(linksFile, createFileQueue().queueFileOperation),
     readDocument: (path: string) => readFile(path, 'utf8'),
+    documentsAround: async () =>
+      (await indexFiles(folder, false, { listWorkspaceFiles: async () => null })).files.map(
+        ({ path }) => path,
+      ),
     store,
     sharedCopies,
   }

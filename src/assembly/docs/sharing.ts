@@ -3,14 +3,16 @@ import { join, resolve } from 'node:path'
 import { dialog, printHtmlToPDF } from '../../../shell'
 import { exportsFeature } from '../../features/docs/exports'
 import { publishingFeature } from '../../features/docs/publishing'
+import { pathIsUnder } from '../../lib/base/files/pathIsUnder'
 import { createGoogleDocExport } from '../../lib/docs/export/googleDocExport'
 import { createVisualSummaries } from '../../lib/docs/export/visualSummary'
 import { createLinkFile } from '../../lib/docs/linkFile'
 import { readMarkdownPayload } from '../../lib/docs/readMarkdownPayload'
 import { createSharedCopies, type SharedCopies } from '../../lib/docs/sharedCopies'
+import { indexFiles } from '../../lib/files/indexFiles'
 import { windowAsking } from '../../lib/security/pages'
 import type { Areas } from '..'
-import { docExportSlots } from '../slots'
+import { docExportSlots, filesSlots } from '../slots'
 
 export interface DocSharingArea {
   sharedCopies: SharedCopies
@@ -35,6 +37,11 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
     async readDocument(path) {
       if (!(await fileAccess.isPathReadableAsync(path))) throw new Error('path not allowed')
       return (await readMarkdownPayload(path)).content
+    },
+    async documentsAround(path) {
+      const project = (await fileAccess.allowedFileRootsAsync()).find(root => pathIsUnder(path, root))
+      const { files } = project ? await indexFiles(project, false, filesSlots(areas)) : { files: [] }
+      return files.map(file => file.path)
     },
     store: areas.docs.store,
     sharedCopies,

@@ -161,12 +161,23 @@ test.each<
     { 'plan.md': 'new', 'november.md': 'its page' },
   ],
   [
-    'was filed away where nobody looks',
+    'was filed away in a folder that nobody has opened',
     disk => {
       disk.move('plan.md', 'far/november.md')
       disk.write('plan.md', 'December')
     },
-    { 'plan.md': 'in doubt', 'far/november.md': 'its page' },
+    { 'plan.md': 'new', 'far/november.md': 'its page' },
+  ],
+  [
+    'was filed away there, copied back, opened, and replaced in both places',
+    async (disk, open) => {
+      disk.move('plan.md', 'far/november.md')
+      disk.copy('far/november.md', 'plan.md')
+      await open('plan.md')
+      disk.replace('plan.md')
+      disk.replace('far/november.md')
+    },
+    { 'plan.md': 'new', 'far/november.md': 'its page' },
   ],
 ])('whose page is whose after the document %s', async (_, happen, expected) => {
   const { tarquen, folder, sourcePath, publish } = await start()

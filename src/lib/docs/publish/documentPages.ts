@@ -4,7 +4,7 @@
  * documents and put new files in their place, so whatever is done to a page begins here.
  */
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
-import { groupBy } from '../../base/lists'
+import { groupBy, unique } from '../../base/lists'
 import type { LinkFile } from '../linkFile'
 import type { MarkdownStore } from '../versions/markdownStore'
 import { readFrontMatterShareToken } from './shareToken'
@@ -13,12 +13,16 @@ export interface DocumentPagesNeeds {
   /** By the document's path: the page published last, and in its `others` those of other people. */
   links: LinkFile
   readDocument: (path: string) => Promise<string>
+  /** All documents of the project that a document is in. */
+  documentsAround: (path: string) => Promise<string[]>
   store: Pick<MarkdownStore, 'fileAt' | 'placeOf'>
 }
 
 type NotedPage = { at: string; page: Fields }
 
-export function createDocumentPages({ links, readDocument, store }: DocumentPagesNeeds) {
+export function createDocumentPages(needs: DocumentPagesNeeds) {
+  const { links, readDocument, documentsAround, store } = needs
+
   /** The page belongs to the document at `path` from now on. `work` gets what is noted of the page by then. */
   const change = (path: string, page: Fields, work: (page: Fields) => Fields) =>
     links.changeAll(all => {
@@ -36,6 +40,15 @@ export function createDocumentPages({ links, readDocument, store }: DocumentPage
   }
 
   const namedIn = async (path: string) => readFrontMatterShareToken(await readDocument(path).catch(() => ''))
+
+  /** Where the file lies now that the page was published from. Undefined when we can't find it. */
+  async function placeOf({ at, page }: NotedPage): Promise<string | undefined> {
+    const file = textOf(page.file)
+    const place = isUnique(file) ? await store.placeOf(file, at) : undefined
+    if (place || !file) return place
+    for (const other of await documentsAround(at))
+      if ((await store.fileAt(other)) === file && (await namedIn(other)) === page.shareToken) return other
+  }
 
   return {
     change,
@@ -56,11 +69,14 @@ export function createDocumentPages({ links, readDocument, store }: DocumentPage
         noted.page.file === file && (noted.at === path || isUnique(file) || isNamed(noted))
       const isLeftHere = ({ at, page }: NotedPage) => at === path && Boolean(page.url)
 
-      for (const each of [isItsFile, isNamed, isLeftHere].flatMap(mayBe => own.filter(mayBe))) {
+      for (const each of unique([isItsFile, isNamed, isLeftHere].flatMap(mayBe => own.filter(mayBe)))) {
         const { at, page } = each
         if (!isItsFile(each)) {
           const isCopy = at !== path && (await namedIn(at)) === page.shareToken
-          if (isCopy || (isUnique(page.file) && (await store.placeOf(textOf(page.file), at)))) continue
+          const place = isCopy ? undefined : await placeOf(each)
+          // From now on it is known there, also once `git checkout` has replaced the file.
+          if (place) await claim(place, page)
+          if (isCopy || place) continue
           if (at !== path || !isNamed(each)) return { at, page, isInDoubt: true }
         }
         if (file && (page.file !== file || at !== path)) await claim(path, page)
