@@ -203,7 +203,8 @@ test.each([true, false])(
     const { tarquen, folder, sourcePath, publish } = await start()
     writeFileSync(sourcePath, 'November')
     const { shareToken } = await publish({ requireAuth: true })
-    diskIn(folder).move('plan.md', 'far/november.md')
+    const { move, replace } = diskIn(folder)
+    move('plan.md', 'far/november.md')
     writeFileSync(sourcePath, 'December')
     const answer = await publish({ isItsPage })
     expect([answer.shareToken === shareToken, answer.requireAuth]).toEqual([isItsPage, true])
@@ -211,6 +212,9 @@ test.each([true, false])(
     // The page of the other document can still be taken down there.
     const november = { sourcePath: join(folder, 'far/november.md'), isPublished: false }
     expect((await tarquen.updatePublishedDoc(november)).ok).toBe(!isItsPage)
+    // Another program writes it anew each month, and is asked about once.
+    replace('plan.md', 'January')
+    expect((await publish()).status).toBe(isItsPage ? undefined : 'in_doubt')
   },
 )
 

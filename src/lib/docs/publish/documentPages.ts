@@ -33,10 +33,10 @@ export function createDocumentPages(needs: DocumentPagesNeeds) {
       return Object.fromEntries(Array.from(documents, ([at, pages]) => [at, recordWith(pages)]))
     })
 
-  /** Notes whose page it is before the document is moved, copied or replaced again. */
-  const claim = async (path: string, page: Fields) => {
+  /** Notes whose page it is before the document is moved, copied or replaced again. `more` is noted with it. */
+  const claim = async (path: string, page: Fields, more?: Fields) => {
     const file = await store.fileAt(path)
-    await change(path, page, latest => ({ ...latest, file })).catch(() => {})
+    await change(path, page, latest => ({ ...latest, ...more, file })).catch(() => {})
   }
 
   const namedIn = async (path: string) => readFrontMatterShareToken(await readDocument(path).catch(() => ''))
@@ -77,7 +77,7 @@ export function createDocumentPages(needs: DocumentPagesNeeds) {
           // From now on it is known there, also once `git checkout` has replaced the file.
           if (place) await claim(place, page)
           if (isCopy || place) continue
-          if (at !== path || !isNamed(each)) return { at, page, isInDoubt: true }
+          if (!page.isSettled && (at !== path || !isNamed(each))) return { at, page, isInDoubt: true }
         }
         if (file && (page.file !== file || at !== path)) await claim(path, page)
         return { at: path, page }

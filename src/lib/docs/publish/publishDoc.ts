@@ -59,6 +59,8 @@ export function createPublishDoc(needs: PublishNeeds) {
     if (isInDoubt && request.isItsPage === undefined)
       return { ok: false, status: 'in_doubt', error: 'Its page may be that of another document.' }
     const page = isInDoubt && !request.isItsPage ? {} : found
+    // Some programs replace the document each day. The person isn't asked each time.
+    if (isInDoubt && request.isItsPage) await pages.claim(path, page, { isSettled: true })
     const ask: AskPage = (route, options) =>
       apiJson(backendUrl, pageRoute(identityOf(page)) + route, { ...options, token })
     const changed = identityOf(page) && (await changeOnTheWeb(request, path, page, ask))
@@ -78,7 +80,7 @@ export function createPublishDoc(needs: PublishNeeds) {
     if (path) {
       const updatedAt = new Date().toISOString()
       const link = { shareToken, appId, url, requireAuth, updatedAt, owner, file: await store.fileAt(path) }
-      await pages.change(path, page, () => link).catch(() => {})
+      await pages.change(path, page, latest => ({ ...latest, ...link })).catch(() => {})
       await sharedCopies.noteSeen(shareToken, source)
     }
     const analyticsUrl = docAnalyticsUrl(backendUrl, shareToken)
