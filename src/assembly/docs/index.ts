@@ -32,6 +32,7 @@ export function assembleDocs(areas: Areas): DocsArea {
     approveReadPath,
     store,
     holdDraft: heldDrafts.hold,
+    onRenamed: (from, to) => areas.docSharing.followRename(from, to),
   })
   const { stopWatchOf } = docWatchFeature({
     bridge,

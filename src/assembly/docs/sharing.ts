@@ -7,6 +7,7 @@ import { pathIsUnder } from '../../lib/base/files/pathIsUnder'
 import { createGoogleDocExport } from '../../lib/docs/export/googleDocExport'
 import { createVisualSummaries } from '../../lib/docs/export/visualSummary'
 import { createLinkFile } from '../../lib/docs/linkFile'
+import { followRename } from '../../lib/docs/publish/documentPages'
 import { readMarkdownPayload } from '../../lib/docs/readMarkdownPayload'
 import { createSharedCopies, type SharedCopies } from '../../lib/docs/sharedCopies'
 import { indexFiles } from '../../lib/files/indexFiles'
@@ -15,6 +16,8 @@ import type { Areas } from '..'
 import { docExportSlots, filesSlots } from '../slots'
 
 export interface DocSharingArea {
+  /** The page on the web follows its document. */
+  followRename(from: string, to: string): Promise<void>
   sharedCopies: SharedCopies
 }
 
@@ -29,11 +32,12 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
     seen: linksIn('shared-copies.json'),
     keepDraft: areas.docs.store.keepDraft,
   })
+  const publishLinks = linksIn('publish-links.json')
   publishingFeature({
     bridge,
     apiJson,
     getConfigPayloadAsync,
-    links: linksIn('publish-links.json'),
+    links: publishLinks,
     async readDocument(path) {
       if (!(await fileAccess.isPathReadableAsync(path))) throw new Error('path not allowed')
       return (await readMarkdownPayload(path)).content
@@ -70,5 +74,5 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
       logTelemetry: telemetry.logTelemetry,
     }),
   })
-  return { sharedCopies }
+  return { followRename: (from, to) => followRename(publishLinks, from, to), sharedCopies }
 }

@@ -19,6 +19,7 @@ export interface DocumentsNeeds {
   approveReadPath: ApproveReadPath
   store: MarkdownStore
   holdDraft: HeldDrafts['hold']
+  onRenamed?: (from: string, to: string) => Promise<void>
 }
 
 export function documentsFeature({
@@ -27,6 +28,7 @@ export function documentsFeature({
   approveReadPath,
   store,
   holdDraft,
+  onRenamed,
 }: DocumentsNeeds): void {
   const { isPathReadableAsync, isPathWritableAsync } = fileAccess
   /** Versions and drafts lie in our own store, so the right to read the document is enough. */
@@ -50,6 +52,7 @@ export function documentsFeature({
       if (path === from) return { ok: true, path, unchanged: true }
       await store.withMarkdownFileOperation(from, () => renameWithoutReplacing(from, path))
       await store.followMove(from, path)
+      await onRenamed?.(from, path)
       return { ok: true, path }
     }, 'rename failed'),
   )

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startFakeBackend } from '../../fakes/backend/server'
@@ -118,6 +118,9 @@ test('a document is presented, published and printed, and a reply is summed up',
   await told('live')
   await expect.poll(() => readFileSync(file, 'utf8')).toMatch(/^---\nshare_token: abc\n---\n\n# The plan/)
   await page.keyboard.press('Escape')
+  // An editor that saves by replacing the file.
+  copyFileSync(file, `${file}~`)
+  renameSync(`${file}~`, file)
   await press('Rename plan.md')
   await page.keyboard.type('season\n')
   await told('renamed')

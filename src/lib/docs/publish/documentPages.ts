@@ -29,8 +29,7 @@ export function createDocumentPages(needs: DocumentPagesNeeds) {
       const isIt = (noted: NotedPage) => noted.page.shareToken === page.shareToken
       const noted = pagesIn(all)
       const changed = { at: path, page: work(noted.find(isIt)?.page ?? page) }
-      const documents = groupBy([changed, ...noted.filter(other => !isIt(other))], ({ at }) => at)
-      return Object.fromEntries(Array.from(documents, ([at, pages]) => [at, recordWith(pages)]))
+      return recordsOf([changed, ...noted.filter(other => !isIt(other))])
     })
 
   /** Notes whose page it is before the document is moved, copied or replaced again. `more` is noted with it. */
@@ -92,10 +91,24 @@ export function createDocumentPages(needs: DocumentPagesNeeds) {
 /** A disk in a network often tells no time of birth. There, a new file can have the number of a deleted one. */
 const isUnique = (file: unknown) => /-[1-9]\d*$/.test(textOf(file))
 
-const recordWith = ([last, ...others]: NotedPage[]) => ({
-  ...last!.page,
-  others: others.map(({ page }) => page),
-})
+/** The person has renamed a document here. Another program may have replaced its file, which then says nothing. */
+export async function followRename(links: LinkFile, from: string, to: string): Promise<void> {
+  const isAt = ({ at }: NotedPage) => at === from
+  if (!pagesIn(await links.all()).some(isAt)) return
+  await links
+    .changeAll(all => recordsOf(pagesIn(all).map(noted => (isAt(noted) ? { ...noted, at: to } : noted))))
+    .catch(() => {
+      // At worst the person is asked whose page it is.
+    })
+}
+
+const recordsOf = (noted: NotedPage[]): Fields =>
+  Object.fromEntries(
+    Array.from(
+      groupBy(noted, ({ at }) => at),
+      ([at, [last, ...others]]) => [at, { ...last!.page, others: others.map(({ page }) => page) }],
+    ),
+  )
 
 const pagesIn = (all: Fields): NotedPage[] =>
   Object.entries(all).flatMap(([at, record]) => {
