@@ -10,7 +10,7 @@ export interface RenderedDocument {
 export interface PublishDocRequest extends RenderedDocument {
   /** Without it nothing is remembered, and each request makes a new page. */
   sourcePath?: string
-  /** Without it, a page stays as it is, and a new one is for everybody. */
+  /** Without it, a page stays as it is, and a new one is for everybody. Needed after the status `readers_unknown`. */
   requireAuth?: boolean
   sourceMd?: string
   /** The `unseen` text of an earlier answer, which the person agreed to replace. */

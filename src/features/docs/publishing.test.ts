@@ -228,14 +228,15 @@ test('a document that was written anew gets a page of its own once the old one w
   expect([answer.mode, answer.shareToken === shareToken]).toEqual(['published', false])
 })
 
-test('on another computer a page stays closed until the person opens it', async () => {
-  const { tarquen, linksFile, sourcePath, publish } = await start()
+test('on another computer the person says who may open a page, unless they have chosen already', async () => {
+  const { tarquen, linksFile, sourcePath, publish, sentTokens } = await start()
   const { shareToken } = await publish({ requireAuth: true })
   rmSync(linksFile)
   writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
-  expect(await tarquen.getPublishedPage({ sourcePath })).toMatchObject({ url: '', requireAuth: true })
+  expect(await tarquen.getPublishedPage({ sourcePath })).toMatchObject({ url: '', requireAuth: undefined })
+  expect([(await publish()).status, sentTokens()]).toEqual(['readers_unknown', [undefined]])
+  expect(await publish({ requireAuth: true })).toMatchObject({ shareToken, requireAuth: true })
   expect(await publish()).toMatchObject({ shareToken, requireAuth: true })
-  expect(await publish({ requireAuth: false })).toMatchObject({ shareToken, requireAuth: false })
 })
 
 test('a published document is known by its file alone, as a restart can number the disks anew', async () => {
@@ -291,7 +292,7 @@ test.each([
   const { backend, sourcePath, publish, sentTokens } = await start()
   writeFileSync(sourcePath, '---\nshare_token: old\n---')
   backend.next(SHARE, answer)
-  expect(await publish()).toMatchObject(outcome)
+  expect(await publish({ requireAuth: false })).toMatchObject(outcome)
   expect(sentTokens()).toEqual(tokens)
 })
 
@@ -348,7 +349,7 @@ test('what was written on the web is replaced only once the person has agreed to
   rmSync(linksFile)
   writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
   backend.next(`GET /api/apps/${shareToken}/source`, written('Web again'), written('Web again'))
-  expect((await publish()).status).toBe('changed_elsewhere')
+  expect((await publish({ requireAuth: false })).status).toBe('changed_elsewhere')
   expect((await tarquen.getDocSource({ sourcePath })).sourceMd).toBe('Web again')
 })
 

@@ -111,8 +111,8 @@ test('a document is presented, published and printed, and a reply is summed up',
   // Markup that calls itself a dialog covers nothing.
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
 
-  // One for each of the four times that it is published.
-  backend.next('POST /api/apps/deck-share', { share_token: 'abc' }, {}, {}, {})
+  // One for each of the five times that something is published.
+  backend.next('POST /api/apps/deck-share', { share_token: 'abc' }, {}, {}, {}, { share_token: 'far' })
   await press('Share')
   await press('Publish')
   await told('live')
@@ -158,6 +158,20 @@ test('a document is presented, published and printed, and a reply is summed up',
   await press('Republish')
   await press('Yes, update it')
   await told('updated')
+  await page.keyboard.press('Escape')
+
+  // A document from another computer names a page that isn't known here.
+  writeFileSync(join(file, '../far.md'), '---\nshare_token: far\n---\n\n# Tulips')
+  await page.keyboard.press('Control+p')
+  await page.getByRole('option', { name: 'far.md' }).click()
+  await editor.getByText('Tulips').waitFor()
+  await press('Share')
+  await press('Publish')
+  await page.getByText('Who may open its page?').waitFor()
+  await takeScreenshots(page, 'docs-publish-readers')
+  await press('Only viewers who sign in')
+  await told('updated')
+  await page.getByText('private · sign-in required').waitFor()
   await page.keyboard.press('Escape')
 
   await press('Export')

@@ -81,9 +81,9 @@ export function createDocumentPages(needs: DocumentPagesNeeds) {
         if (file && (page.file !== file || at !== path)) await claim(path, page)
         return { at: path, page }
       }
-      // Published on another computer, or by somebody else: nobody here knows who may read it.
+      // Published on another computer, or by somebody else.
       const isUnknown = named && !noted.some(isNamed)
-      return { at: path, page: isUnknown ? { shareToken: named, requireAuth: true, owner } : {} }
+      return { at: path, page: isUnknown ? { shareToken: named, owner } : {} }
     },
   }
 }

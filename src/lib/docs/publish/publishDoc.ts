@@ -55,12 +55,15 @@ export function createPublishDoc(needs: PublishNeeds) {
 
     const owner = accountOwner(config)
     const { page: found, isInDoubt } = await pages.find(path, owner)
-    const requireAuth = Boolean(request.requireAuth ?? found.requireAuth)
+    const whoReads = request.requireAuth ?? found.requireAuth
+    const requireAuth = Boolean(whoReads)
     if (isInDoubt && request.isItsPage === undefined)
       return { ok: false, status: 'in_doubt', error: 'Its page may be that of another document.' }
     const page = isInDoubt && !request.isItsPage ? {} : found
     // Some programs replace the document each day. The person isn't asked each time.
     if (isInDoubt && request.isItsPage) await pages.claim(path, page, { isSettled: true })
+    if (page.shareToken && whoReads === undefined)
+      return { ok: false, status: 'readers_unknown', error: 'Who may open its page isn’t known here.' }
     const ask: AskPage = (route, options) =>
       apiJson(backendUrl, pageRoute(identityOf(page)) + route, { ...options, token })
     const changed = identityOf(page) && (await changeOnTheWeb(request, path, page, ask))

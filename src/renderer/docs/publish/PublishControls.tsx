@@ -15,7 +15,13 @@ interface PublishControlsProps {
 }
 
 export function PublishControls({ publication, message, onOpenLink }: PublishControlsProps) {
-  const { published, requireAuth, working, copied, serverNewer, changed, stats } = useStore(publication.state)
+  const { published, requireAuth, working, copied, serverNewer, question, stats } = useStore(
+    publication.state,
+  )
+  const publishFor = async (requiresSignIn: boolean) => {
+    await publication.setRequireAuth(requiresSignIn)
+    await publication.publish()
+  }
   const audience = requireAuth ? 'private · sign-in required' : 'public'
   return (
     <>
@@ -48,7 +54,7 @@ export function PublishControls({ publication, message, onOpenLink }: PublishCon
         />
         Viewers must sign in
       </label>
-      {serverNewer && !changed && (
+      {serverNewer && !question && (
         <Button busy={working === 'pull'} busyLabel="pulling…" onClick={publication.pull}>
           Pull newer web copy
         </Button>
@@ -79,7 +85,7 @@ export function PublishControls({ publication, message, onOpenLink }: PublishCon
           </>
         )}
         <Button
-          look={serverNewer || changed ? 'plain' : 'primary'}
+          look={serverNewer || question ? 'plain' : 'primary'}
           busy={working === 'publish'}
           busyLabel={published ? 'republishing…' : 'publishing…'}
           onClick={() => publication.publish()}
@@ -88,16 +94,16 @@ export function PublishControls({ publication, message, onOpenLink }: PublishCon
         </Button>
       </footer>
       {/* Below the button that asked, so that a second press there doesn't answer it. */}
-      {changed?.unseen && (
-        <section className="docs-publish-changed" role="alert">
+      {question?.status === 'changed_elsewhere' && (
+        <section className="docs-publish-question" role="alert">
           <p>
-            It was changed on the web{onTheDay(changed.changedAt)}. Pull it first, or replace it: the replaced
-            text then stays in this document’s version history.
+            It was changed on the web{onTheDay(question.changedAt)}. Pull it first, or replace it: the
+            replaced text then stays in this document’s version history.
           </p>
           <Button
             look="danger"
             busy={working === 'publish'}
-            onClick={() => publication.publish({ replaces: changed.unseen })}
+            onClick={() => publication.publish({ replaces: question.unseen })}
           >
             Replace
           </Button>
@@ -106,14 +112,25 @@ export function PublishControls({ publication, message, onOpenLink }: PublishCon
           </Button>
         </section>
       )}
-      {changed && !changed.unseen && (
-        <section className="docs-publish-changed" role="alert">
+      {question?.status === 'in_doubt' && (
+        <section className="docs-publish-question" role="alert">
           <p>This page was published from another file. Is it the page of this document?</p>
           <Button busy={working === 'publish'} onClick={() => publication.publish({ isItsPage: false })}>
             No, make a new page
           </Button>
           <Button busy={working === 'publish'} onClick={() => publication.publish({ isItsPage: true })}>
             Yes, update it
+          </Button>
+        </section>
+      )}
+      {question?.status === 'readers_unknown' && (
+        <section className="docs-publish-question" role="alert">
+          <p>This document was published on another computer. Who may open its page?</p>
+          <Button busy={working === 'publish'} onClick={() => publishFor(false)}>
+            Everybody
+          </Button>
+          <Button busy={working === 'publish'} onClick={() => publishFor(true)}>
+            Only viewers who sign in
           </Button>
         </section>
       )}

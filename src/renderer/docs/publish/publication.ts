@@ -24,8 +24,8 @@ export interface PublicationState {
   working?: 'publish' | 'update' | 'pull' | 'stats'
   copied?: boolean
   serverNewer?: boolean
-  /** Publishing would replace what somebody has edited or, without `unseen`, perhaps the page of another document. */
-  changed?: ChangedElsewhere
+  /** What the person has to say before it is published, by the answer's status. */
+  question?: ChangedElsewhere & { status: string }
   stats?: DocStats
 }
 
@@ -69,10 +69,11 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
     const sourceMd = readOnly ? undefined : session.latestText()
     const document = { ...(await render()), sourcePath: path(), sourceMd }
     const answer = await bridge.publishDoc({ ...document, requireAuth, ...word })
-    const { url, analyticsUrl = '', shareToken, unseen, changedAt } = answer
-    const changed = unseen || answer.status === 'in_doubt' ? { unseen, changedAt } : undefined
-    state.setState({ changed })
-    if (changed) return
+    const { status, url, analyticsUrl = '', shareToken, unseen, changedAt } = answer
+    const question = status && status !== 'signed_out' ? { status, unseen, changedAt } : undefined
+    // A page whose readers aren't known isn't known itself, so the choice is for this publishing.
+    state.setState({ question, published: status === 'readers_unknown' ? undefined : published })
+    if (question) return
     if (!answer.ok || !url) return answer.error ?? ''
     const withToken = (text: string) => upsertFrontMatterShareToken(text, shareToken)
     if (!readOnly && withToken(session.latestText()) !== session.latestText()) session.edit(withToken)
@@ -84,7 +85,7 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
   async function unpublish() {
     const answer = await bridge.updatePublishedDoc({ sourcePath: path(), isPublished: false })
     if (!answer.ok) return answer.error ?? ''
-    state.setState({ published: undefined, stats: undefined, serverNewer: false, changed: undefined })
+    state.setState({ published: undefined, stats: undefined, serverNewer: false, question: undefined })
     return 'Unpublished. The link is off.'
   }
 
@@ -118,7 +119,7 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
 
     const acknowledge = { sourceMd, updatedAt, identity, localStamp }
     const confirmed = await bridge.getDocSource({ sourcePath: path(), acknowledge })
-    state.setState({ serverNewer: !confirmed.ok, changed: undefined })
+    state.setState({ serverNewer: !confirmed.ok, question: undefined })
     return confirmed.ok
       ? 'Saved the web copy.'
       : confirmed.error || 'Saved locally; sync confirmation failed.'
@@ -142,7 +143,7 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
     state,
     refresh,
     copyLink,
-    /** `word` is the person's about what is `changed`. */
+    /** `word` answers the `question`. */
     publish: (word?: Pick<PublishDocRequest, 'replaces' | 'isItsPage'>) =>
       run('publish', { failed: 'publish failed', toldMs: 4000 }, () => publish(word)),
     unpublish: () => run('update', { failed: 'unpublish failed', toldMs: 3500 }, unpublish),
