@@ -98,4 +98,12 @@ test('a document is found, edited, changed from outside, restored, renamed and t
   await page.getByRole('menuitemradio', { name: 'Light' }).click()
   await editor.getByText('Line 150.').waitFor()
   await takeScreenshots(page, 'docs-expanded')
+
+  // A document takes the focus only as it opens, and not once it was scrolled back to its top.
+  await page.evaluate(`document.querySelector('.docs-editor').scrollTo(0, 0)`)
+  await expect
+    .poll(() => page.evaluate(`localStorage['tarquen:md-scroll-positions']?.includes('long.md')`))
+    .toBe(false)
+  await press('Show beside the view')
+  await page.getByRole('button', { name: 'Expand document' }).and(page.locator(':focus')).waitFor()
 })

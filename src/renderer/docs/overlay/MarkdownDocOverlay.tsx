@@ -37,6 +37,8 @@ export function MarkdownDocOverlay({
   const path = useStore(session.state, state => state.path)
   const [theme, setTheme] = useState(readDocTheme)
   const [isExpanded, setExpanded] = useState(readExpanded)
+  // The caret begins at the top, and would pull the page away from where the person left it.
+  const [autoFocus] = useState(() => takesFocus && readScrollPosition(path) === 0)
   const root = useRef<HTMLElement>(null)
   const surface = () => root.current!.querySelector<HTMLElement>('.docs-editor-surface')!
   useDocWatch(session, path)
@@ -77,8 +79,7 @@ export function MarkdownDocOverlay({
         session={session}
         projectPath={projectPath}
         onDiscard={onDiscard}
-        // The caret begins at the top, and would pull the page away from where the person left it.
-        autoFocus={takesFocus && readScrollPosition(path) === 0}
+        autoFocus={autoFocus}
         versionHistory={restore =>
           isMarkdownPath(path) && <VersionHistoryToggle bridge={bridge} path={path} onRestore={restore} />
         }
