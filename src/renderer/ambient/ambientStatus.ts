@@ -9,7 +9,13 @@ import { windowStorage } from '../windowStorage'
 
 const USED_KEY = 'tarquen:ambient-used:v1'
 
-export const ambientStatusOf = perWindow(() => createStore<{ status?: NightModeStatus }>(() => ({})))
+interface Known {
+  status?: NightModeStatus
+  /** Why the person's last change failed, whichever control they used. */
+  failure?: string
+}
+
+export const ambientStatusOf = perWindow(() => createStore<Known>(() => ({})))
 
 export const useAmbientStatus = <Piece>(select: (status?: NightModeStatus) => Piece): Piece =>
   useStore(ambientStatusOf(useWorkbench()), ({ status }) => select(status))

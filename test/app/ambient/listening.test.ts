@@ -39,7 +39,15 @@ test('a person has the application listen, talks over its answer, judges it, and
   await composer.waitFor()
 
   room.script({ lacks: 'uv' })
-  await press('Listen in the background · Nuvro answers and starts team work')
+  const listen = 'Listen in the background · Nuvro answers and starts team work'
+  await press(listen)
+  await stripReads('Stopped · Ambient cannot find uv. Install it with: brew install uv')
+  // It doesn't follow the person around.
+  await press('Inbox')
+  await press('New chat')
+  await composer.waitFor()
+  expect(await strip.count()).toBe(0)
+  await press(listen)
   await stripReads('Stopped · Ambient cannot find uv. Install it with: brew install uv')
   await takeScreenshots(page, 'ambient-failed')
   await press('Background listening options')

@@ -95,11 +95,11 @@ export function createNightModeService(needs: NightModeNeeds): NightModeService 
 
   async function failStart(error: unknown): Promise<NightModeStatus> {
     const { session, log, logEvent } = lanes
-    session.lastError = messageOf(error)
     if (session.settings.privateMode) log('mind_start', { ok: false })
     else logEvent('start', { ok: false, message: briefly(error) })
     stopped = windDown({ fast: true }, async () => {}).then(status)
-    return { ...(await stopped), ok: false }
+    // Only who asked is told: a status with the error would tell it in every window until the next start.
+    return { ...(await stopped), ok: false, error: messageOf(error) }
   }
 
   async function stop({ reason = 'stop', fast = false }: StopOptions = {}) {

@@ -1,37 +1,42 @@
 import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
 import { isAmbientLive } from '../../../lib/ambient/card'
 import { messageOf } from '../../../lib/base/errors'
-import { useWorkbench } from '../../frame'
-import { ambientStatusOf, useAmbientStatus } from '../ambientStatus'
+import { usePlace, useWorkbench } from '../../frame'
+import { ambientStatusOf } from '../ambientStatus'
 import { ambientOf } from '../ambientWindow'
 import { type AmbientPreset, readAmbientStartPrefs, storeAmbientPreset } from '../startPrefs'
 import { type AmbientChange, changeAmbientMode } from './changeAmbientMode'
 
-/** The session for one control. The control's last failure stays until it tries again or a new session listens. */
+/**
+ * The session for one control. The last failure stays until the person tries again or leaves the chat, or a new session
+ * listens.
+ */
 export function useAmbientMode(projectId = '') {
   const workbench = useWorkbench()
   const { bridge, chats, navigation, projects } = workbench
-  const status = useAmbientStatus(known => known)
-  const [{ busy, failure }, setOperation] = useState({ busy: false, failure: '' })
+  const known = ambientStatusOf(workbench)
+  const { status, failure } = useStore(known)
+  const threadId = usePlace(place => place.threadId)
+  const [busy, setBusy] = useState(false)
   const freshPrefs = () => readAmbientStartPrefs(projects.find(projectId)?.path)
 
-  // Another control has started a session. The old failure would say that the microphone is off.
-  const startedAt = status?.startedAt
-  useEffect(() => {
-    if (startedAt) setOperation(operation => ({ ...operation, failure: '' }))
-  }, [startedAt])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: over a new session, an old failure would say that the microphone is off
+  useEffect(() => () => known.setState({ failure: '' }), [status?.startedAt, threadId])
 
   async function run(change: AmbientChange, otherwise: string): Promise<void> {
-    setOperation({ busy: true, failure: '' })
+    setBusy(true)
+    known.setState({ failure: '' })
     try {
       await changeAmbientMode(bridge, change, answer => ambientOf(workbench).take(answer, true))
-      setOperation({ busy: false, failure: '' })
     } catch (error) {
-      return setOperation({ busy: false, failure: messageOf(error, otherwise) })
+      return known.setState({ failure: messageOf(error, otherwise) })
+    } finally {
+      setBusy(false)
     }
     // An empty chat exists only from its first message on, which is the session's card.
     const { place } = navigation.state.getState()
-    const hasStarted = !change.stop && isAmbientLive(ambientStatusOf(workbench).getState().status)
+    const hasStarted = !change.stop && isAmbientLive(known.getState().status)
     if (hasStarted && place.mainView === 'chat' && !place.threadId) chats.newThread(place.projectId)
   }
 
