@@ -204,6 +204,9 @@ export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
     scheduleMemberThreadCompaction: thread =>
       void ignoreFailure(async () => (await areas.all()).memberDesks.scheduleMemberThreadCompaction(thread)),
   },
+  notifications: {
+    forgetChat: threadId => void areas.ifLoaded()?.notifications.sources.forgetChat(threadId),
+  },
   checkpoints: {
     remove: threadId =>
       ignoreFailure(async () => (await areas.all()).qv.checkpoints.removeCheckpoints(threadId)),

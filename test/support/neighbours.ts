@@ -115,6 +115,7 @@ export const noThreadNeighbours: ThreadNeighbours = {
     refreshSavedMemberChoice: async () => {},
     scheduleMemberThreadCompaction: () => {},
   },
+  notifications: { forgetChat: () => {} },
   checkpoints: { remove: async () => {} },
   codex: { refreshSavedChatGoals: async thread => thread, refreshSavedFleet: async thread => thread },
 }

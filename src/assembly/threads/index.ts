@@ -43,8 +43,10 @@ export function assembleThreads(areas: EarlyAreas): ThreadsArea {
       await receipts.removeReceipts(threadId)
       await deleteDraft(projectId, threadId)
     },
-    deleted: ({ projectId, id: threadId }) =>
-      broadcastChatEvent({ type: 'thread-deleted', projectId, threadId }),
+    deleted({ projectId, id: threadId }) {
+      broadcastChatEvent({ type: 'thread-deleted', projectId, threadId })
+      neighbours.notifications.forgetChat(threadId)
+    },
   })
   savedChatsFeature({ bridge, isTrustedSender, threads, ownership, broadcastChatEvent, neighbours })
   keptDeskChatsFeature({ bridge, isTrustedSender, threads, ownership, neighbours })

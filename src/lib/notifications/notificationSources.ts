@@ -7,7 +7,7 @@ import { DAY_MS, HOUR_MS, MINUTE_MS } from '../base/durations'
 import { type Fields, firstText, hasText, listOf, numberOf, recordOf, textOf } from '../base/json/fields'
 import { oneLine } from '../base/text/plainText'
 import { pluralize } from '../base/text/pluralize'
-import type { Notice, NoticeInput } from './notice'
+import { type Notice, type NoticeInput, rowThreadId } from './notice'
 import type { EmitResult, NotificationCenter } from './notificationCenter'
 
 const SEEN_CAP = 500
@@ -145,6 +145,9 @@ export function createNotificationSources(
           PERSONAL_SOURCES.includes(source) && hasText(meta?.owner) && meta.owner !== person,
       )
     },
+
+    /** A notice about a deleted chat leads nowhere. */
+    forgetChat: (threadId: string) => putAway(row => rowThreadId(row) === threadId),
 
     /** Checks the last reported events at intervals, without loading any. */
     startSoonSweep(everyMs = SOON_SWEEP_MS): void {

@@ -6,6 +6,8 @@ import { isDeepStrictEqual } from 'node:util'
 import type { NotificationCenterRow, Thread, ThreadSummary } from '../../types'
 import { lastTurnOutcome } from './lastTurnOutcome'
 
+type NotedThread = Pick<Thread, 'id' | 'projectId' | 'archivedAt' | 'messages'>
+
 type Waiting = NonNullable<ThreadSummary['lastTurn']>
 
 /** A chat that is `done` counts as long as nobody has seen it. */
@@ -39,7 +41,8 @@ export function createChatAttention() {
       replace(projectId, waiting)
     },
 
-    noteThread({ id, projectId = '', archivedAt, messages }: Thread): void {
+    /** A chat without messages, such as a deleted one, waits for nobody. */
+    noteThread({ id, projectId = '', archivedAt, messages }: NotedThread): void {
       if (!id) return
       const chats = new Map(projects.get(projectId))
       const status = archivedAt ? null : lastTurnOutcome(messages)

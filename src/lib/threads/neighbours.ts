@@ -20,6 +20,8 @@ export interface ThreadNeighbours {
     /** Moves the older messages of a long room out of it, in the background. */
     scheduleMemberThreadCompaction(thread: Thread): void
   }
+  /** The chat was deleted: so are the notices about it. */
+  notifications: { forgetChat(threadId: string): void }
   /** The files of its turns as they were before. Never fails. */
   checkpoints: { remove(threadId: string): Promise<unknown> }
   /** What Codex did for a chat while nobody watched. Both answer the very same chat when there is no news. */

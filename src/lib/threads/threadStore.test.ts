@@ -176,6 +176,14 @@ test('nothing of a deleted chat stays in the index', async () => {
   await expect.poll(indexed).not.toContain('My dentist')
 })
 
+test('a deleted chat no longer waits for the person', async () => {
+  const { save, deleteThreadFile, attention } = open()
+  await save(chat('t1', { messages: [said('Which?', { role: 'assistant', turnOutcome: 'needs_you' })] }))
+  expect(attention.entries()).toEqual([['t1', 'needs_you']])
+  await deleteThreadFile('p1', 't1')
+  expect(attention.entries()).toEqual([])
+})
+
 test('the index saves a start the reading, holds no memory of a room and changes nothing when it is lost', async () => {
   const { dataFolder, dir, save, listThreadsAsync } = open()
   const nextStart = () => open(dataFolder).listThreadsAsync('p1')

@@ -39,6 +39,7 @@ export function createThreadStore({ dataFolder, queueFileOperation, deleteRest, 
     },
     deleted(chat, file) {
       noteDeleted(file).catch(() => {})
+      attention.noteThread({ ...chat, messages: [] })
       void ignoreFailure(async () => {
         const { forgetWords } = await import('./search/wordIndex')
         forgetWords(threadsFolder, file)

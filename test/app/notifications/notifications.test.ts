@@ -38,10 +38,21 @@ test('a reply that ends out of sight waits behind the bell, also over a restart,
   await takeScreenshots(page, 'notifications')
   await row.click()
   await person(page).reads('You said: Plan')
-  await expect
-    .poll(() => inPage(tarquen => tarquen.listNotifications()))
-    .not.toContainEqual(expect.objectContaining({ source: 'turn-done' }))
+  const noTurnIsTold = () =>
+    expect
+      .poll(() => inPage(tarquen => tarquen.listNotifications()))
+      .not.toContainEqual(expect.objectContaining({ source: 'turn-done' }))
+  await noTurnIsTold()
   expect(telemetry('turn_done_notice')).toMatchObject([{ needsUser: true, unseen: 1 }])
+
+  const told = await inPage(async (tarquen, projectId) => {
+    const chats = await tarquen.listThreads(projectId)
+    const threadId = chats.find(({ title }) => title === 'In sight')!.id
+    const { shown } = await tarquen.notifyTurnDone({ projectId, threadId, status: 'done' })
+    return { shown, isDeleted: await tarquen.deleteThread(projectId, threadId) }
+  }, project!.id)
+  expect(told).toEqual({ shown: true, isDeleted: true })
+  await noTurnIsTold()
 
   await inPage(tarquen => tarquen.notifyTurnDone({ projectId: '', threadId: '', status: 'done' }))
   await inPage(tarquen => tarquen.newWindow())
