@@ -170,6 +170,12 @@ export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
       return areas.application.runningWork.list(project)
     },
   },
+  notifications: {
+    forgetProject(projectId) {
+      areas.threads.attention.noteSummaries(projectId, [])
+      areas.ifLoaded()?.notifications.sources.forgetProject(projectId)
+    },
+  },
   google: { bind: (pageId, projectId) => areas.googleSession.googleProjectContext.bind(pageId, projectId) },
 })
 

@@ -88,6 +88,7 @@ export const noProjectsNeighbours: ProjectsNeighbours = {
   folderSearch: { suggested: () => null, shouldSkipPath: () => true },
   members: noMemberRuns,
   runningWork: { of: async () => [] },
+  notifications: { forgetProject: () => {} },
   google: { bind: async () => ({ ok: false, error: 'There is no Google here.' }) },
 }
 

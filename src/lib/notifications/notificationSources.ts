@@ -149,6 +149,9 @@ export function createNotificationSources(
     /** A notice about a deleted chat leads nowhere. */
     forgetChat: (threadId: string) => putAway(row => rowThreadId(row) === threadId),
 
+    /** Nor does one about a chat of a project that has left the list. */
+    forgetProject: (projectId: string) => putAway(({ action }) => action?.projectId === projectId),
+
     /** Checks the last reported events at intervals, without loading any. */
     startSoonSweep(everyMs = SOON_SWEEP_MS): void {
       clearInterval(sweep)

@@ -19,7 +19,7 @@ export interface LocalProjectsNeeds extends RemovedProjectsNeeds {
   forgetTrust: FolderTrust['forgetTrust']
   ensureBundledNuvroProjectSetup: ProjectSetup['ensureBundledNuvroProjectSetup']
   readFolderAccessStore: FolderAccess['readFolderAccessStore']
-  neighbours: Pick<ProjectsNeighbours, 'feed' | 'runningWork'>
+  neighbours: Pick<ProjectsNeighbours, 'feed' | 'runningWork' | 'notifications'>
   now?: () => number
 }
 
@@ -91,6 +91,7 @@ export function createLocalProjects(needs: LocalProjectsNeeds) {
         removed = projects.filter(project => project.id === id)
         return projects.filter(project => project.id !== id)
       })
+      neighbours.notifications.forgetProject(id)
       await withdrawApprovals(removed, kept)
     },
   }

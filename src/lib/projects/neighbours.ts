@@ -28,6 +28,10 @@ export interface ProjectsNeighbours {
     /** What is at work in the project or would begin there by itself, each with its end. */
     of(project: Project): Promise<RunningThing[]>
   }
+  notifications: {
+    /** The project has left the list: none of its chats waits for the person any more. */
+    forgetProject(projectId: string): void
+  }
   google: {
     /** Makes the project the one for which a page uses Google, once the person's right to it is verified. */
     bind(pageId: number, projectId: string): Promise<GoogleBinding>

@@ -57,4 +57,12 @@ test('a reply that ends out of sight waits behind the bell, also over a restart,
   await inPage(tarquen => tarquen.notifyTurnDone({ projectId: '', threadId: '', status: 'done' }))
   await inPage(tarquen => tarquen.newWindow())
   await page.getByRole('button', { name: 'Notifications', exact: true }).waitFor()
+
+  const { shown } = await inPage(
+    (tarquen, projectId) => tarquen.notifyTurnDone({ projectId, threadId: 't', status: 'done' }),
+    project!.id,
+  )
+  expect(shown).toBe(true)
+  await inPage((tarquen, projectId) => tarquen.removeProject(projectId), project!.id)
+  await noTurnIsTold()
 })
