@@ -9,10 +9,10 @@ import { createRipgrepLookup } from './ripgrepBin'
 test("the person's own PATH wins over the install folders, and none of it lies in a project", async () => {
   const home = temporaryFolder()
   const env = { PATH: './bin:/usr/bin:', LANG: 'C' }
-  const agentPathEnv = createAgentPathEnv({ home, env })
+  const agentPathEnv = createAgentPathEnv({ home, env, nodeBin: '/nvm/bin/node' })
   expect(agentPathEnv()).toEqual({
     LANG: 'C',
-    PATH: `/usr/bin:/opt/homebrew/bin:/usr/local/bin:${home}/.local/bin:${home}/.grok/bin:/bin:/usr/sbin:/sbin`,
+    PATH: `/usr/bin:/opt/homebrew/bin:/usr/local/bin:${home}/.local/bin:${home}/.grok/bin:/bin:/usr/sbin:/sbin:/nvm/bin`,
   })
 
   const findExecutableOnPathAsync = createExecutableSearch(agentPathEnv)
