@@ -4,7 +4,12 @@
  */
 import { randomUUID } from 'node:crypto'
 import { messageOf, tellsOfMissingProgram } from '../../base/errors'
+import { damagedFileNote } from '../damagedFiles'
 import { reserveSpend, settleSpend } from './spendLedger'
+import type { BudgetHold } from './spendPolicy'
+
+const BOOKS_UNREADABLE =
+  'Today’s spending can’t be checked. Try again, or set the spend limit anew in Manage teammate.'
 
 export async function countedStart<Value>(
   root: string,
@@ -29,8 +34,15 @@ export async function countStart(root: string, member: string) {
   const runId = randomUUID()
   // Who is billed for it isn't known either, so the general limit doesn't count it.
   const reservation = await reserveSpend(root, member, runId, undefined, { estimated: true })
-  if (reservation.hold) throw Object.assign(new Error(reservation.reason), { code: reservation.code })
+  if (reservation.hold)
+    throw Object.assign(new Error(await holdText(root, member, reservation)), { code: reservation.code })
   return async ({ hasStarted }: { hasStarted: boolean }): Promise<void> => {
     await settleSpend(root, member, runId, hasStarted ? null : 0).catch(() => {})
   }
+}
+
+/** Only a limit's reason is worded for the person. */
+async function holdText(root: string, member: string, { code, reason }: BudgetHold): Promise<string> {
+  if (code === 'budget_exceeded') return reason
+  return (await damagedFileNote(root, member, code)) ?? BOOKS_UNREADABLE
 }
