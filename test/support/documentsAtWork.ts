@@ -53,6 +53,7 @@ export function documentsAtWork(files: Record<string, string | Buffer>) {
     fileAccess,
     store,
     holdDraft: heldDrafts.hold,
+    onRenamed: async () => {},
     approveReadPath: createApproveReadPath(approved, data, queueFileWrite),
   })
   const { stopWatchOf } = docWatchFeature({ bridge, isPathReadableAsync })

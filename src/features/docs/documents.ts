@@ -19,7 +19,7 @@ export interface DocumentsNeeds {
   approveReadPath: ApproveReadPath
   store: MarkdownStore
   holdDraft: HeldDrafts['hold']
-  onRenamed?: (from: string, to: string) => Promise<void>
+  onRenamed: (from: string, to: string) => Promise<void>
 }
 
 export function documentsFeature({
@@ -52,7 +52,7 @@ export function documentsFeature({
       if (path === from) return { ok: true, path, unchanged: true }
       await store.withMarkdownFileOperation(from, () => renameWithoutReplacing(from, path))
       await store.followMove(from, path)
-      await onRenamed?.(from, path)
+      await onRenamed(from, path)
       return { ok: true, path }
     }, 'rename failed'),
   )
