@@ -1,6 +1,7 @@
 /** Documents that the person shares with engines, with git and with other editors. */
-import { readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
+import { readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import { open } from 'node:fs/promises'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { documentsAtWork } from '../../../test/support/documentsAtWork'
 
@@ -50,6 +51,20 @@ test.each<[string, string, string[], (disk: Disk) => unknown]>([
     ({ at, write }) => {
       renameSync(at('a.md'), at('b.md'))
       write('a.md', '4')
+    },
+  ],
+  [
+    'was moved far away by another program before its disk got another number, and has a successor',
+    'far/a.md',
+    ['3', '2', '1'],
+    async ({ at, write, data, history }) => {
+      write('far/b.md', '')
+      renameSync(at('a.md'), at('far/a.md'))
+      write('a.md', '4')
+      await history('a.md')
+      const versions = join(data, 'markdown-versions')
+      for (const name of readdirSync(versions))
+        if (name !== 'paths') renameSync(join(versions, name), join(versions, `9${name}`))
     },
   ],
   [

@@ -7,6 +7,7 @@ import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
 import { groupBy, unique } from '../../base/lists'
 import type { LinkFile } from '../linkFile'
 import type { MarkdownStore } from '../versions/markdownStore'
+import { isUnique } from '../versions/versionFolder'
 import { readFrontMatterShareToken } from './shareToken'
 
 export interface DocumentPagesNeeds {
@@ -87,9 +88,6 @@ export function createDocumentPages(needs: DocumentPagesNeeds) {
     },
   }
 }
-
-/** A disk in a network often tells no time of birth. There, a new file can have the number of a deleted one. */
-const isUnique = (file: unknown) => /-[1-9]\d*$/.test(textOf(file))
 
 /** The person has renamed a document here. Another program may have replaced its file, which then says nothing. */
 export async function followRename(links: LinkFile, from: string, to: string): Promise<void> {

@@ -6,12 +6,13 @@
 import type { BigIntStats } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { ifMissing } from '../../base/errors'
 import { createFileQueue } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
 import { isRecord } from '../../base/json/json'
 import { spelledAsTyped } from '../../base/text/spelledAsTyped'
 import { isMarkdownPath } from '../markdownPath'
-import { fileIdOf, historyNameOf, takeOverVersions } from './versionFolder'
+import { fileIdOf, historyNameOf, isUnique, takeOverVersions } from './versionFolder'
 
 /** The history of each document, by its path. */
 type Histories = Record<string, string>
@@ -43,9 +44,9 @@ export function createDocumentPaths(root: string) {
       if (latest?.histories[path] !== own)
         await change(async histories => {
           const former = await formerNameOf(path, histories)
-          if (!former) return { ...histories, [path]: own }
-          const { [former]: last = own, ...others } = histories
-          if (last !== own) await takeOverVersions(join(root, last), join(root, own))
+          const { [former ?? path]: last = own, ...others } = histories
+          for (const name of former ? [last] : await namesOf(fileIdOf(own), root))
+            if (name !== own) await takeOverVersions(join(root, name), join(root, own))
           return { ...others, [path]: own }
         }).catch(() => {
           // The file's own versions are there all the same.
@@ -61,6 +62,12 @@ export function createDocumentPaths(root: string) {
         // At worst a new file at the old path finds the versions of the old one.
       }),
   }
+}
+
+/** The names of a file's histories: there are several once a restart has given its disk another number. */
+async function namesOf(fileId: string, root: string): Promise<string[]> {
+  const names = isUnique(fileId) ? await readdir(root).catch(ifMissing) : []
+  return (names ?? []).filter(name => fileIdOf(name) === fileId)
 }
 
 /**

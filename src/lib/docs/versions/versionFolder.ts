@@ -25,6 +25,9 @@ export const historyNameOf = ({ dev, ino, birthtimeNs }: BigIntStats): string =>
 /** Leaves out the number of the disk, which a restart of the computer can change. */
 export const fileIdOf = (historyName: string): string => historyName.slice(historyName.indexOf('-') + 1)
 
+/** A disk in a network often tells no time of birth. There, a new file can have the number of a deleted one. */
+export const isUnique = (fileId = ''): boolean => /-[1-9]\d*$/.test(fileId)
+
 /** Newest first. */
 export const listVersions = async (folder: string): Promise<MarkdownVersion[]> =>
   (await namesIn(folder)).map(id => ({ id, savedAt: timeOf(id), recovered: isDraft(id) }))
