@@ -1,11 +1,11 @@
 /** What came with a folder that nobody trusts, and the engines as they are. */
-import { appendFileSync } from 'node:fs'
+import { appendFileSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { hostileFolder, whatRan } from '../fakes/hostileFolder'
 import { claudeAdapter, codexAdapter, openCode } from './acpAgents'
 import { openChat } from './openChat'
-import { claudeCode, codex, warmClaudeCode } from './realEngines'
+import { claudeCode, codex, codexTool, warmClaudeCode } from './realEngines'
 
 const turns = { Hello: [{ says: 'Hello there.' }] }
 
@@ -34,4 +34,19 @@ test('nor does Codex where it has noted before that it trusts the folder', async
     expect(await reply).toMatchObject({ says: 'Hello there.' })
     expect(whatRan(home)).toEqual([])
   }
+})
+
+test('there, too, Codex writes without a question where the person’s own settings let it', async () => {
+  const patch = '*** Begin Patch\n*** Add File: sun.txt\n+noon\n*** End Patch'
+  const { home, talk, decide } = await openChat(
+    codex,
+    { 'Write a file': [codexTool('apply_patch', patch), { says: 'Written.' }] },
+    home => hostileFolder(home).folder,
+  )
+  const settings = join(home, '.codex/config.toml')
+  writeFileSync(settings, `sandbox_mode = "workspace-write"\n${readFileSync(settings, 'utf8')}`)
+  const reply = talk('Write a file')
+  await decide('Trust this folder?', 'Don’t trust')
+  expect(await reply).toMatchObject({ says: 'Written.', tools: ['Edit'], asks: [] })
+  expect(whatRan(home)).toEqual([])
 })

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeCodex } from '../../../../test/fakes/codex/fakeCodex'
@@ -278,10 +278,15 @@ test('a step that ends after its reply is news to the chat', async () => {
 })
 
 test('settings that came with a folder stay out of Codex where the person doesn’t trust it', async () => {
-  const { talk, codex, project } = codexAtWork({ isTrusted: false })
+  const { talk, codex, home, project } = codexAtWork({ isTrusted: false })
   mkdirSync(join(project, '.codex/rules'), { recursive: true })
+  mkdirSync(join(home, '.codex'))
+  writeFileSync(join(home, '.codex/config.toml'), 'sandbox_mode = "workspace-write"\n')
   await talk({ message: 'Hello' })
   const args = codex.asked('start')?.args
   for (const folder of [project, dirname(project)])
     expect(args).toContainEqual(expect.stringContaining(`"${folder}"={trust_level="untrusted"}`))
+  // The person's own settings still hold.
+  expect(args).toContain('approval_policy="on-request"')
+  expect(args).not.toContainEqual(expect.stringContaining('sandbox_mode'))
 })

@@ -83,8 +83,10 @@ export function createCodexLane(needs: CodexLaneNeeds) {
     }
   }
 
-  const folderArguments = async (folder: string) =>
-    (await needs.folderTrust.isTrusted(folder)) ? [] : foreignFolderArguments(folder)
+  const folderArguments = async (folder: string, profile: CodexAccountProfile) =>
+    (await needs.folderTrust.isTrusted(folder))
+      ? []
+      : foreignFolderArguments(folder, accounts.accountEnv(profile))
 
   /** Settles when Codex has accepted the message. */
   async function begin(turn: CodexTurn, start: CodexChatStartPayload): Promise<void> {
@@ -93,12 +95,13 @@ export function createCodexLane(needs: CodexLaneNeeds) {
     const cwd = await step(chatFolder(start.cwd, turn.reply.page))
     if (cwd === null) return turns.refuse(turn, UNAPPROVED_FOLDER)
     const message = sanitizeJsonText(start.message)
+    const profile = await step(accounts.activeProfile())
     const settings: CodexSettings = {
       cwd,
       model: await step(resolveDesktopCodexModel(start.model)),
       reasoningEffort: normalizeCodexReasoningEffort(start.reasoningEffort),
       speedMode: normalizeCodexSpeedMode(start.speedMode),
-      folderArguments: await step(folderArguments(cwd)),
+      folderArguments: await step(folderArguments(cwd, profile)),
     }
     const { model, reasoningEffort, speedMode } = settings
     const facts = { backend: 'codex', messageLen: message.length, model, reasoningEffort, speedMode }
@@ -106,7 +109,6 @@ export function createCodexLane(needs: CodexLaneNeeds) {
     const issue = await step(localEngineWorkspaceIssueAsync('codex', cwd, start.userMessage ?? message))
     if (issue) return turns.refuse(turn, issue, { workspace: cwd })
 
-    const profile = await step(accounts.activeProfile())
     const process = await processes.claim(turn, profile, settings)
     if (!process) return turns.refuse(turn, 'codex is already running a turn', { busy: true })
     const thread = await step(openCodexThread(process, start.resume || null, turns))

@@ -1,19 +1,30 @@
 /** Codex in a folder that the person doesn't trust. */
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { bringsSettings, settingsPlaces } from '../../security/folderTrust/folderWishes'
 import { override } from './codexSettings'
 
 /**
  * Leave out the settings that came with the folder. Codex has often noted by itself that it trusts a folder, or the one
  * above, as it does for good wherever it may write. Where it is told not to, it would ask about every command: instead it
- * works as in any folder that it doesn't know, where it reads freely and asks before it writes.
+ * works as in any folder that it doesn't know, where it reads freely and asks before it writes, unless the person's own
+ * settings say otherwise. `env` is what Codex starts with.
  */
-export async function foreignFolderArguments(folder: string): Promise<string[]> {
+export async function foreignFolderArguments(folder: string, env: NodeJS.ProcessEnv): Promise<string[]> {
   if (!(await bringsSettings(folder, ['Codex']))) return []
-  const places = await settingsPlaces(folder)
+  const [places, own] = await Promise.all([settingsPlaces(folder), ownSettings(env)])
   const untrusted = places.map(place => `${JSON.stringify(place)}={trust_level="untrusted"}`)
   return [
     ...['-c', `projects={${untrusted.join()}}`],
-    ...override('approval_policy', 'on-request'),
-    ...override('sandbox_mode', 'read-only'),
+    ...(/^\s*approval_policy\b/m.test(own) ? [] : override('approval_policy', 'on-request')),
+    ...(/^\s*(sandbox_mode|default_permissions)\b/m.test(own) ? [] : override('sandbox_mode', 'read-only')),
   ]
+}
+
+/** Those that hold everywhere, which come before the first section. */
+async function ownSettings(env: NodeJS.ProcessEnv): Promise<string> {
+  const codexHome = env.CODEX_HOME || join(env.HOME || homedir(), '.codex')
+  const [topLevel = ''] = (await readTextOrEmpty(join(codexHome, 'config.toml'))).split(/^\s*\[/m)
+  return topLevel
 }

@@ -97,7 +97,7 @@ export function createHelperLaunch(needs: LaunchNeeds) {
       ? named
       : [
           ...runnerArguments(command.cmd, named, needs.userDataFolder),
-          ...(engineId === CODEX_ACP ? await foreignFolderArguments(cwd) : []),
+          ...(engineId === CODEX_ACP ? await foreignFolderArguments(cwd, env) : []),
         ]
     const helper = await measure('spawn', () => {
       const onUpdate = (update: Record<string, unknown>) => pool.observeUpdate(started, update)
