@@ -42,12 +42,15 @@ test('the package runner takes nothing from a folder that the person doesn’t t
   expect(params?._meta).toMatchObject({ claudeCode: { options: { settingSources: ['user'] } } })
 })
 
-test('a new process takes the folder’s settings once the person trusts it', async () => {
+test.each([
+  ['a new process takes the folder’s settings once the person trusts it', 'claude-acp', 2],
+  ['an agent that leaves out none keeps its process', 'antigravity', 1],
+])('%s', async (_, engineId, processes) => {
   const fake = fakeAcp()
   const { chat, needs, project } = enginesAtWork(fake.env, { isTrusted: false })
   mkdirSync(join(project, '.claude/skills'), { recursive: true })
   async function talk(resume?: string) {
-    const turn = chat({ engineId: 'claude-acp', message: 'hello', resume }, 'startAcpChat')
+    const turn = chat({ engineId, message: 'hello', resume }, 'startAcpChat')
     await turn.over()
     return (turn.events()[0] as { session_id: string }).session_id
   }
@@ -55,7 +58,7 @@ test('a new process takes the folder’s settings once the person trusts it', as
   expect(fake.calls('initialize')).toHaveLength(1)
   needs.folderTrust.isTrusted = async () => true
   await talk(session)
-  expect(fake.calls('initialize')).toHaveLength(2)
+  expect(fake.calls('initialize')).toHaveLength(processes)
 })
 
 test('a turn streams thoughts, tools and words, and the next one finds the same process', async () => {

@@ -27,6 +27,12 @@ const BROWSER_FAMILIES = new Map<string, BrowserToolsFamily>([
   [ANTIGRAVITY, 'antigravity'],
 ])
 
+/** The agents that are told to leave out what came with a folder, and whose settings those are. */
+const SETTINGS_LEFT_OUT = new Map<string, 'Claude' | 'Codex'>([
+  [CLAUDE_ACP, 'Claude'],
+  [CODEX_ACP, 'Codex'],
+])
+
 export interface LaunchNeeds {
   appVersion: string
   logTelemetry: LogTelemetry
@@ -59,6 +65,7 @@ export function createHelperLaunch(needs: LaunchNeeds) {
     // The folder of a chat on a cloud computer is our own, and empty.
     const isTrusted = cloud !== undefined || (await needs.folderTrust.isTrusted(cwd))
     const engine = BROWSER_FAMILIES.get(engineId)
+    const settings = SETTINGS_LEFT_OUT.get(engineId)
     // Without the browser beside the chat the agent still does the rest.
     const browserTools: McpServer[] = engine
       ? await measure('browser_mcp_setup', () =>
@@ -76,7 +83,7 @@ export function createHelperLaunch(needs: LaunchNeeds) {
         claude &&
         claudeSessionOptions(isTrusted ? null : await readForeignFolder(cwd), cloudSession?.localToolsOff),
       isTrusted,
-      leavesOutSettings: !isTrusted && (await bringsSettings(cwd, ['Claude', 'Codex'])),
+      leavesOutSettings: !isTrusted && !!settings && (await bringsSettings(cwd, [settings])),
       env: {
         ...(claude ? needs.claudeAccounts.accountEnv(claude.profile) : needs.agentPathEnv()),
         ...command.env,
