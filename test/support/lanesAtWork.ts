@@ -6,14 +6,14 @@ import type { MemberOperateProgress } from '../../src/types'
 import { temporaryFolder } from './temporaryFolder'
 
 /** A tick's lanes in an empty project, which is also the home and the application folder. */
-export function lanesAtWork(moreEnv: NodeJS.ProcessEnv = {}) {
+export function lanesAtWork(moreEnv: NodeJS.ProcessEnv = {}, isTrusted = true) {
   const root = temporaryFolder()
   const worker = createActiveWorker()
   const progress: MemberOperateProgress[] = []
   const env: NodeJS.ProcessEnv = { PATH: `${root}:${process.env.PATH}`, ...moreEnv }
   const onProgress = (record: MemberOperateProgress) => void progress.push(record)
   return {
-    ...createEngineLanes({ root, env, home: root, appPath: root, isTrusted: true, worker, onProgress }),
+    ...createEngineLanes({ root, env, home: root, appPath: root, isTrusted, worker, onProgress }),
     root,
     env,
     worker,

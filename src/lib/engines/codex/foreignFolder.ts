@@ -7,16 +7,26 @@ import { override } from './codexSettings'
 
 /**
  * Leave out the settings that came with the folder. Codex has often noted by itself that it trusts a folder, or the one
- * above, as it does for good wherever it may write. Where it is told not to, it would ask about every command: instead it
- * works as in any folder that it doesn't know, where it reads freely and asks before it writes, unless the person's own
- * settings say otherwise. `env` is what Codex starts with.
+ * above, as it does for good wherever it may write.
+ */
+export async function withoutFolderSettings(folder: string): Promise<string[]> {
+  if (!(await bringsSettings(folder, ['Codex']))) return []
+  const places = await settingsPlaces(folder)
+  const untrusted = places.map(place => `${JSON.stringify(place)}={trust_level="untrusted"}`)
+  return ['-c', `projects={${untrusted.join()}}`]
+}
+
+/**
+ * For a chat. In a folder that Codex is told not to trust, it would ask about every command: instead it works as in any
+ * folder that it doesn't know, where it reads freely and asks before it writes, unless the person's own settings say
+ * otherwise. `env` is what Codex starts with.
  */
 export async function foreignFolderArguments(folder: string, env: NodeJS.ProcessEnv): Promise<string[]> {
-  if (!(await bringsSettings(folder, ['Codex']))) return []
-  const [places, own] = await Promise.all([settingsPlaces(folder), ownSettings(env)])
-  const untrusted = places.map(place => `${JSON.stringify(place)}={trust_level="untrusted"}`)
+  const untrusted = await withoutFolderSettings(folder)
+  if (untrusted.length === 0) return []
+  const own = await ownSettings(env)
   return [
-    ...['-c', `projects={${untrusted.join()}}`],
+    ...untrusted,
     ...(/^\s*approval_policy\b/m.test(own) ? [] : override('approval_policy', 'on-request')),
     ...(/^\s*(sandbox_mode|default_permissions)\b/m.test(own) ? [] : override('sandbox_mode', 'read-only')),
   ]

@@ -29,11 +29,13 @@ export const codexArguments = (run: CodexRun, ...more: string[]): string[] => [
   ...['-s', run.sandbox, '-C', run.cwd, ...(run.skipsGitCheck ? ['--skip-git-repo-check'] : []), '-'],
 ]
 
+/** `more` is left out in isolation: whoever starts Codex outside of it sets stricter limits. */
 export const sandboxedCodexWords = (
   { env, appPath }: Pick<LaneContext, 'env' | 'appPath'>,
   codexBin: string,
   run: CodexRun,
+  ...more: string[]
 ): string[] =>
   env[OUTSIDE]
     ? [process.execPath, scriptPathIn(appPath, 'codex-outside'), JSON.stringify(run)]
-    : [codexBin, ...codexArguments(run)]
+    : [codexBin, ...codexArguments(run, ...more)]

@@ -1,5 +1,6 @@
 /** Codex, which reads the prompt from its input and prints one event a line. */
 import { isRecord, jsonOf } from '../../base/json/json'
+import { withoutFolderSettings } from '../../engines/codex/foreignFolder'
 import { isAnswer, isRejection } from '../../engines/codex/rejectedModel'
 import { type CodexRun, codexArguments, sandboxedCodexWords } from '../isolation/codexRun'
 import { memberHelperIntro } from '../story/workStory'
@@ -25,9 +26,10 @@ export async function spawnCodexAgent(context: LaneContext, request: CodexReques
   const command = await findCodexBinary(context, request.codexBin)
   const cwd = request.execCwd || context.root
   const run: CodexRun = { model, effort, sandbox, cwd, tellsEvents: true }
+  const foreign = context.isTrusted ? [] : await withoutFolderSettings(cwd)
   const [program, ...args] = bypassSandbox
-    ? [command, ...codexArguments(run, '--dangerously-bypass-approvals-and-sandbox')]
-    : sandboxedCodexWords(context, command, run)
+    ? [command, ...codexArguments(run, ...foreign, '--dangerously-bypass-approvals-and-sandbox')]
+    : sandboxedCodexWords(context, command, run, ...foreign)
   const events = createEventReader(context)
   context.onProgress({ kind: 'phase', text: memberHelperIntro('codex', model) })
   const result = await runLane(context, request, {

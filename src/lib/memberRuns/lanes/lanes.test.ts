@@ -160,6 +160,13 @@ describe('Codex', () => {
   const message = (text: string) => ({ type: 'item.completed', item: { type: 'agent_message', text } })
   const refusal = { type: 'error', error: { code: 'model_not_found' } }
 
+  test('takes no settings from a folder that the person doesn’t trust', async () => {
+    const { spawnCodexAgent, program, root } = lanesAtWork({}, false)
+    mkdirSync(join(root, '.codex/rules'), { recursive: true })
+    await spawnCodexAgent({ ...codex, codexBin: program('echo "$*" > asked') })
+    expect(readFileSync(join(root, 'asked'), 'utf8')).toContain(`"${root}"={trust_level="untrusted"}`)
+  })
+
   test('reads its prompt in its sandbox, and its steps are told in order', async () => {
     const { spawnCodexAgent, program, progress, root } = lanesAtWork()
     const thought = (delta: string) => ({ method: 'item/agentReasoning/delta', params: { delta } })

@@ -1,9 +1,12 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { room, said } from '../../../../../test/support/desksAtWork'
+import { temporaryFolder } from '../../../../../test/support/temporaryFolder'
 import type { ProcessCapture, RunProcessCapture } from '../../../base/process/runProcessCapture'
 import { createBriefWriter } from './brief'
 
-async function briefWith(installed: string[], run: Partial<ProcessCapture>) {
+async function briefWith(installed: string[], run: Partial<ProcessCapture>, folder = '/garden') {
   const runProcessCapture = vi.fn<RunProcessCapture>(async () => ({ ok: true, ...run }) as ProcessCapture)
   const engine = (name: string) => ({ find: async () => name, env: async () => ({ ACCOUNT: name }) })
   const writeBrief = createBriefWriter({
@@ -13,7 +16,7 @@ async function briefWith(installed: string[], run: Partial<ProcessCapture>) {
     gitEnv: async folder => ({ QUIET_IN: folder }),
   })
   const thread = room([], { backend: 'codex', codexModel: 'gpt-1', nuvroContext: { compressedBrief: 'Old' } })
-  const brief = await writeBrief(thread, [said('Hi')], '/garden')
+  const brief = await writeBrief(thread, [said('Hi')], folder)
   const [command, args = [], options] = runProcessCapture.mock.calls[0] ?? []
   return { brief, command: [command, ...args].join(' '), options }
 }
@@ -38,4 +41,11 @@ test.each([
   ['a failure told as the result', ['claude'], { stdout: '{"is_error":true,"result":"Not logged in"}' }],
 ])('%s gives no brief', async (_, installed, run) => {
   expect((await briefWith(installed, run)).brief).toBe('')
+})
+
+test('Codex writes it without the settings that came with the project', async () => {
+  const folder = temporaryFolder()
+  mkdirSync(join(folder, '.codex/rules'), { recursive: true })
+  const { command } = await briefWith(['codex'], { stdout: 'B' }, folder)
+  expect(command).toContain(`"${folder}"={trust_level="untrusted"}`)
 })

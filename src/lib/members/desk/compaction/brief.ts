@@ -6,6 +6,7 @@ import { jsonOf } from '../../../base/json/json'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
 import { ONE_RECORD } from '../../../engines/claude/claudeArguments'
 import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
+import { withoutFolderSettings } from '../../../engines/codex/foreignFolder'
 import type { EngineForOneRun } from '../../../engines/engines'
 import type { FolderTrust } from '../../../security/folderTrust/folderTrust'
 import { messageText } from '../messageText'
@@ -38,7 +39,8 @@ export function createBriefWriter({
     const [claudeBin, codexBin] = await Promise.all([programOf('claude'), programOf('codex')])
     const spec = resolveCompactionSpec(thread, { claudeBin, codexBin })
     if (!spec) return ''
-    const run = await runProcessCapture(spec.bin, spec.args, {
+    const ownOnly = spec.engine === 'codex' && cwd ? await withoutFolderSettings(cwd) : []
+    const run = await runProcessCapture(spec.bin, [...spec.args, ...ownOnly], {
       cwd,
       env: { ...(await engines[spec.engine].env()), ...(cwd && (await gitEnv(cwd))) },
       input: memberThreadCompactionPrompt(thread, head),
