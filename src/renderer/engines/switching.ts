@@ -7,6 +7,7 @@ import type { Composing } from '../chat/composer'
 import type { Chats } from '../chat/model'
 import { newMessageId } from '../chat/model/turns/turn'
 import { perWindow } from '../frame'
+import { onThisComputer } from '../ui/machine'
 import type { OfferedModels } from './catalog/offeredModels'
 import type { Engines } from './createEngines'
 import { engineDisplayLabel } from './engineNames'
@@ -168,6 +169,6 @@ export function createEngineSwitching({
 }
 
 function notReadyMessage(engine: Backend, detail: string): string {
-  const reason = detail.replace(/\.$/, '') || 'missing local CLI'
+  const reason = onThisComputer(detail).replace(/\.$/, '') || 'missing local CLI'
   return `${engineDisplayLabel(engine)} is not ready on this machine: ${reason}. Use Nuvro 2 Pro or finish local setup in Settings.`
 }

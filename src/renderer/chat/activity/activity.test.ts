@@ -34,6 +34,7 @@ test.each([
   ['[stopped] Error: at x', undefined, 'Nuvro could not finish. Try again, or pick another model.'],
   ['Codex: \x1b[31m401', undefined, 'Codex could not finish. Sign in to Codex again in Settings, Local AI.'],
   ['[stopped] Out of\ncredits.', 'qv', 'Out of credits.'],
+  ['Codex isn’t set up on this Mac.', undefined, 'Codex isn’t set up on this computer.'],
 ])('the failure %j is told plainly', (raw, label, sentence) => {
   expect(engineFailureText(raw, label)).toBe(sentence)
 })

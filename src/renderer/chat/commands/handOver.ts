@@ -2,6 +2,7 @@
 import type { GoalProvider } from '../../../types'
 import { engineDisplayLabel, isEngineReady } from '../../engines'
 import type { Workbench } from '../../frame'
+import { onThisComputer } from '../../ui/machine'
 import type { RunReceiptAction } from '../model/neighbours'
 import { isPlanMode, setPlanMode } from '../model/planMode'
 import { sourceOfTurn } from '../model/receiptActions'
@@ -54,5 +55,5 @@ async function whatEngineLacks({ engines }: Workbench, backend: GoalProvider): P
     if (!known?.ok) await check
   }
   const entry = readiness()
-  return entry && isEngineReady(entry) ? '' : entry?.detail || 'missing local CLI'
+  return entry && isEngineReady(entry) ? '' : onThisComputer(entry?.detail || 'missing local CLI')
 }

@@ -1,6 +1,7 @@
 import { collapseSpaces, withoutColourCodes } from '../../../lib/base/text/plainText'
 import { turnErrorLine } from '../../../lib/chat/engineTurnError'
 import { MODEL_CATALOG_ENGINES } from '../../../lib/engines/catalog/modelIds'
+import { onThisComputer } from '../../ui/machine'
 
 /** "codex: …", "Claude error: …". */
 const ENGINE_PREFIX = new RegExp(`^(${[...MODEL_CATALOG_ENGINES, 'qv'].join('|')})(?: error)?: *(.*)$`, 'i')
@@ -14,5 +15,5 @@ export function engineFailureText(raw: string, label?: string): string {
   const cleaned = collapseSpaces(withoutColourCodes(raw).replace(/^\s*\[stopped\]/i, ''))
   const [, named, message = cleaned] = ENGINE_PREFIX.exec(cleaned) ?? []
   const isPlain = !named && cleaned !== '' && cleaned.length <= LONGEST_SENTENCE && !RAW.test(cleaned)
-  return isPlain ? cleaned : turnErrorLine(message, label || named || 'Nuvro')
+  return onThisComputer(isPlain ? cleaned : turnErrorLine(message, label || named || 'Nuvro'))
 }
