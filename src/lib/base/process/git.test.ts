@@ -111,7 +111,8 @@ test.each([
   const partial = { 'extensions.partialClone': 'origin', 'remote.origin.url': url, [setting]: program }
   for (const [name, value] of Object.entries(partial)) await gitOutput(root, ['config', name, value])
 
-  expect((await programsIn(root)).names).toEqual([setting])
+  // Further repositories, with programs of their own, may lie in what is missing.
+  await expect(programsIn(root)).rejects.toThrow('Could not read')
   await runGit(root, ['status'])
   expect(existsSync(join(root, 'ran'))).toBe(false)
 })

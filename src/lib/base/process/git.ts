@@ -8,9 +8,9 @@ import { dirname, join } from 'node:path'
 import { messageOf } from '../errors'
 import type { AgentPathEnv } from './agentPathEnv'
 import { IN_ENGLISH } from './inEnglish'
-import { createProgramSearch, programSettings } from './programSearch'
-import { gitSettingsEnv, NO_HOOKS, withoutRequiredFilters } from './repositoryPrograms'
-import { nestedRepositories } from './repositorySettings'
+import { createProgramSearch } from './programSearch'
+import { type GitSetting, gitSettingsEnv, NO_HOOKS, withoutRequiredFilters } from './repositoryPrograms'
+import { programsOf, repositoriesIn, repositoryAt } from './repositorySettings'
 
 /** Inherited from a hook or a shell, these would aim every command at another repository. */
 const REPOSITORY_VARIABLE = /^GIT_(DIR|WORK_TREE|COMMON_DIR|INDEX_FILE|OBJECT_DIRECTORY|PREFIX)$/
@@ -21,8 +21,6 @@ const STAYS_OUTSIDE =
 
 const STORES_FILES = /^(add|commit|stash)$/
 
-/** A repository may lack objects and name where git would fetch them, with what program. */
-const FETCHES_NOTHING = { GIT_ALLOW_PROTOCOL: '' }
 /** Enough for the files of the largest repositories, and for all settings that people ever need. */
 const LONGEST = { files: 2 ** 28, settings: 2 ** 24 }
 
@@ -64,8 +62,10 @@ export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false 
   async function runGit(root: string, args: readonly string[], options: GitOptions = {}): Promise<GitResult> {
     if (runsItsPrograms && !options.sealed) return start(root, args, options)
     try {
-      const nested = STAYS_OUTSIDE.test(args[0] ?? '') ? [] : await nestedRepositories(root, look)
-      const programs = await programSettings([root, ...nested], look)
+      const staysOutside = STAYS_OUTSIDE.test(args[0] ?? '')
+      const programs = programsOf(
+        staysOutside ? [await repositoryAt(root, look)] : await repositoriesIn(root, look),
+      )
       const filters = STORES_FILES.test(args[0] ?? '') ? [] : withoutRequiredFilters(programs.keys())
       const settings = [NO_HOOKS, ...[...programs.values()].flat(), ...filters]
       const inherited = options.sealed ? {} : agentPathEnv()
@@ -77,11 +77,14 @@ export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false 
   }
 
   /** For what has to be known before anything is safe to run. Half an answer fails, as it could leave out a program. */
-  async function look(root: string, args: readonly string[]): Promise<GitResult> {
+  async function look(root: string, args: readonly string[], settings: readonly GitSetting[] = []) {
     const maxBytes = args[0] === 'config' ? LONGEST.settings : LONGEST.files
-    const result = await start(root, args, { env: FETCHES_NOTHING, maxBytes })
-    const { status, error } = result
+    const env = gitSettingsEnv([NO_HOOKS, ...settings], agentPathEnv())
+    const result = await start(root, args, { env, maxBytes })
+    const { status, stderr, error } = result
     if (status === null && error && !/^spawn /.test(error)) throw new Error(error)
+    // Git then goes on without what it can't fetch, and could fetch it a moment later.
+    if (/^error: Could not read/m.test(stderr)) throw new Error(stderr)
     return result
   }
 

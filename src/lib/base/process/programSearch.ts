@@ -1,28 +1,14 @@
 /** Asks git itself which programs the settings and hooks of a folder's repositories name. */
 import { resolve } from 'node:path'
 import { unique } from '../lists'
-import {
-  type GitSetting,
-  hooksIn,
-  isInRepository,
-  NO_HOOKS,
-  programsVersion,
-  replacedPrograms,
-} from './repositoryPrograms'
-import { nestedRepositories, type ReadFromGit, settingsOf } from './repositorySettings'
+import { type GitSetting, hooksIn, isInRepository, NO_HOOKS, programsVersion } from './repositoryPrograms'
+import { programsOf, type ReadFromGit, repositoriesIn } from './repositorySettings'
 
 export interface Programs {
   names: string[]
   /** What keeps git from running them. */
   off: GitSetting[]
 }
-
-/** What stands in for the programs that the repositories' settings name. */
-export const programSettings = async (
-  roots: string[],
-  git: ReadFromGit,
-): Promise<Map<string, readonly GitSetting[]>> =>
-  replacedPrograms((await Promise.all(roots.map(root => settingsOf(root, git)))).flat())
 
 /** Answers what the folder's repositories would have git run. That takes several processes, unless nothing has changed. */
 export function createProgramSearch(git: ReadFromGit): (root: string) => Promise<Programs> {
@@ -35,22 +21,19 @@ export function createProgramSearch(git: ReadFromGit): (root: string) => Promise
     if (version && known?.version === version) return known.programs
 
     let hasFailed = false
-    const look: ReadFromGit = async (path, args) => {
-      const result = await git(path, args)
+    const look: ReadFromGit = async (...question) => {
+      const result = await git(...question)
       hasFailed ||= !result.ok
       return result
     }
-    const nested = await nestedRepositories(root, look)
-    const roots = [root, ...nested]
-    const [settings, hooksOfEach] = await Promise.all([
-      programSettings(roots, look),
-      Promise.all(roots.map(path => hooksOf(path, look))),
-    ])
+    const repositories = await repositoriesIn(root, look)
+    const settings = programsOf(repositories)
+    const hooksOfEach = await Promise.all(repositories.map(repository => hooksOf(repository.root, look)))
     const hooks = hooksOfEach.flat()
     const off = [...[...settings.values()].flat(), ...(hooks.length > 0 ? [NO_HOOKS] : [])]
     const programs = { names: unique([...settings.keys(), ...hooks]), off }
     // The version says nothing of nested repositories.
-    if (version && !hasFailed && nested.length === 0) found.set(root, { version, programs })
+    if (version && !hasFailed && repositories.length === 1) found.set(root, { version, programs })
     return programs
   }
 }

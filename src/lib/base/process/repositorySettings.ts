@@ -5,11 +5,22 @@
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { pathExistsAsync } from '../files/fileProbes'
-import type { GitSetting } from './repositoryPrograms'
+import { type GitSetting, replacedPrograms } from './repositoryPrograms'
 
-export type ReadFromGit = (root: string, args: readonly string[]) => Promise<{ ok: boolean; stdout: string }>
+/** `settings` hold for this run. */
+export type ReadFromGit = (
+  root: string,
+  args: readonly string[],
+  settings?: readonly GitSetting[],
+) => Promise<{ ok: boolean; stdout: string }>
 
-export async function settingsOf(root: string, git: ReadFromGit): Promise<GitSetting[]> {
+export interface Repository {
+  root: string
+  /** What stands in for the programs that its settings name, by the setting that names each. */
+  programs: Map<string, readonly GitSetting[]>
+}
+
+async function settingsOf(root: string, git: ReadFromGit): Promise<GitSetting[]> {
   const { stdout } = await git(root, ['config', '--list', '--show-scope', '--show-origin', '-z'])
   const own = listedSettings(stdout).filter(({ scope }) => ['local', 'worktree'].includes(scope))
   const settings = own.map(({ setting }) => setting)
@@ -31,23 +42,36 @@ export async function settingsOf(root: string, git: ReadFromGit): Promise<GitSet
   return [...settings, ...(await Promise.all(others)).flat()]
 }
 
-/** The repositories inside of this one, such as submodules. Git looks into them too, with the programs that they name. */
-export async function nestedRepositories(
+/**
+ * The folder's repository and those inside of it, such as submodules. Git looks into them too, with the programs that they
+ * name.
+ */
+export async function repositoriesIn(
   root: string,
   git: ReadFromGit,
   known = new Set([resolve(root)]),
-): Promise<string[]> {
-  const { stdout } = await git(root, ['-c', 'core.fsmonitor=false', 'ls-files', '--stage', '-z', '--', ':/'])
+): Promise<Repository[]> {
+  const repository = await repositoryAt(root, git)
+  const list = ['-c', 'core.fsmonitor=false', 'ls-files', '--stage', '-z', '--', ':/']
+  // Git may have to fetch a part of the list, with the programs that are named for that.
+  const { stdout } = await git(root, list, [...repository.programs.values()].flat())
   const links = stdout.split('\0').filter(entry => entry.startsWith('160000 '))
-  const nested: string[] = []
-  for (const link of links) {
+  const nested = links.map(async link => {
     const path = resolve(root, link.slice(link.indexOf('\t') + 1))
-    if (known.has(path) || !(await pathExistsAsync(join(path, '.git')))) continue
+    if (known.has(path)) return []
     known.add(path)
-    nested.push(path, ...(await nestedRepositories(path, git, known)))
-  }
-  return nested
+    return (await pathExistsAsync(join(path, '.git'))) ? repositoriesIn(path, git, known) : []
+  })
+  return [repository, ...(await Promise.all(nested)).flat()]
 }
+
+export const repositoryAt = async (root: string, git: ReadFromGit): Promise<Repository> => ({
+  root,
+  programs: replacedPrograms(await settingsOf(root, git)),
+})
+
+export const programsOf = (repositories: readonly Repository[]): Repository['programs'] =>
+  new Map(repositories.flatMap(({ programs }) => [...programs]))
 
 const isConditional = ([name]: GitSetting) => /^includeif\..*\.path$/s.test(name)
 
