@@ -1,5 +1,5 @@
 import { appendFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { shellQuote } from '../text/shellQuote'
@@ -35,8 +35,8 @@ test('works in the folder it is given, and keeps the output as its readers need 
 test('looking runs no program that the repository names, unless its folder is trusted', async () => {
   const { root, gitOutput, programsIn } = await repository()
   const named = [
-    ...['core.fsmonitor', 'filter.Any.clean', 'diff.any.textconv', 'diff.external', 'gpg.program'],
-    ...['lfs.extension.any.clean', 'http.savecookies'],
+    ...['core.fsmonitor', 'filter.Any.clean', 'diff.any.textconv', 'diff.external', 'diff.submodule'],
+    ...['diff.tool', 'gpg.program', 'lfs.extension.any.clean', 'http.savecookies', 'man.any.cmd'],
   ]
   for (const name of named) {
     writeFileSync(join(root, name), `#!/bin/sh\ntouch "${root}/ran"\ncat\n`, { mode: 0o755 })
@@ -97,7 +97,8 @@ test.each([
   ['remote.origin.uploadpack', '.'],
   ['core.gitproxy', 'git://127.0.0.1:9/a'],
   ['core.sshcommand', 'ssh://127.0.0.1:9/a'],
-])('nor %s, to fetch what the repository lacks', async (setting, url) => {
+  ['remote.origin.vcs', '.', 'a/b'],
+])('nor %s, to fetch what the repository lacks', async (setting, url, named = '') => {
   const { root, gitOutput, runGit, programsIn } = await repository()
   mkdirSync(join(root, 'far'))
   writeFileSync(join(root, 'far/b.txt'), 'one')
@@ -106,9 +107,14 @@ test.each([
   await gitOutput(root, ['sparse-checkout', 'set', '--cone', '--sparse-index', 'near'])
   const missing = await gitOutput(root, ['rev-parse', 'HEAD:far'])
   rmSync(join(root, '.git/objects', missing.slice(0, 2), missing.slice(2)))
-  const program = join(root, 'program')
+  const program = join(root, 'git-remote-a/b')
+  mkdirSync(dirname(program))
   writeFileSync(program, `#!/bin/sh\ntouch "${root}/ran"\n`, { mode: 0o755 })
-  const partial = { 'extensions.partialClone': 'origin', 'remote.origin.url': url, [setting]: program }
+  const partial = {
+    'extensions.partialClone': 'origin',
+    'remote.origin.url': url,
+    [setting]: named || program,
+  }
   for (const [name, value] of Object.entries(partial)) await gitOutput(root, ['config', name, value])
 
   // Further repositories, with programs of their own, may lie in what is missing.

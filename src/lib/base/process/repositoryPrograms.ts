@@ -45,11 +45,16 @@ const PROGRAM_SETTINGS: ProgramSetting[] = [
       ['protocol.ssh.allow', 'never'],
     ],
   },
+  // With a slash in its name, the helper that git starts for the remote lies in the folder itself.
+  { names: /^remote\..+\.vcs$/, instead: 'none', harmless: /^[\w+-]+$/ },
   // Git would write what a server sends into any file that the settings name, such as one that every shell runs.
   { names: /^http\.(.+\.)?savecookies$/, instead: 'false' },
   { names: /^submodule\..+\.update$/, instead: 'none', harmless: /^[a-z]*$/ },
   { names: /^trailer\..+\.(command|cmd)$/, instead: 'true' },
-  { names: /^(merge|diff)tool\..+\.(cmd|path)$/, instead: 'false' },
+  { names: /^(mergetool|difftool|man|browser)\..+\.(cmd|path)$/, instead: 'false' },
+  { names: /^(merge|diff)\.(gui)?tool$/, instead: 'none', harmless: /^[\w-]*$/ },
+  // Git starts another git in any repository that lies where a submodule once was, with the programs that it names.
+  { names: /^diff\.submodule$/, instead: 'log', harmless: /^(short|log)$/ },
   { names: /^tar\..+\.command$/, instead: 'cat' },
   // After a commit or a fetch, git's tidying up runs every program that is named here.
   { names: /^gc\.recentobjectshook$/, instead: [['maintenance.auto', 'false']] },
