@@ -32,9 +32,12 @@ export async function resolveBase(git: Git, root: string, prefix = ''): Promise<
 }
 
 async function fetchFrom(git: Git, root: string, remote: string): Promise<WorktreeBase['fetch']> {
-  const { ok, stderr, error, status } = await git.runGit(root, ['fetch', '--', remote], {
-    timeoutMs: FETCH_TIMEOUT_MS,
-  })
+  // Git would also fetch for submodules that aren't checked out, with the programs that their stored repositories name.
+  const { ok, stderr, error, status } = await git.runGit(
+    root,
+    ['fetch', '--no-recurse-submodules', '--', remote],
+    { timeoutMs: FETCH_TIMEOUT_MS },
+  )
   return { attempted: true, ok, error: ok ? null : stderr || error || `exit ${status}` }
 }
 

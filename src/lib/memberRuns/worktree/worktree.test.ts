@@ -204,6 +204,27 @@ test('a submodule’s worktree lies beside the repository around it, not in that
   expect((await isolate({ root })).isolation).toMatchObject({ path: ada.path, reused: true })
 })
 
+test('the fetch before runs no program of a submodule that isn’t checked out', async () => {
+  const { home, project, checkoutAt, publish, isolate } = setUp()
+  checkoutAt(home).run('init', 'beds')
+  const beds = checkoutAt(join(home, 'beds'))
+  beds.commit({ 'a.md': 'old' })
+  project.run('config', 'protocol.file.allow', 'always')
+  project.run('-c', 'protocol.file.allow=always', 'submodule', 'add', beds.path)
+  project.run('commit', '-m', 'Add the beds')
+  const colleague = publish()
+  beds.commit({ 'a.md': 'new' })
+  colleague.run('update-index', '--cacheinfo', `160000,${beds.run('rev-parse', 'HEAD')},beds`)
+  colleague.run('commit', '-m', 'Take the new beds')
+  colleague.run('push')
+  rmSync(join(project.path, 'beds'), { recursive: true })
+  const program = `touch '${home}/ran'; git-upload-pack`
+  project.run('config', '--file', '.git/modules/beds/config', 'remote.origin.uploadpack', program)
+
+  expect((await isolate()).isolation.fetch).toMatchObject({ ok: true })
+  expect(existsSync(join(home, 'ran'))).toBe(false)
+})
+
 test.each<[string, (project: GitCheckout) => unknown]>([
   ['not_a_git_repo', ({ path }) => rmSync(join(path, '.git'), { recursive: true })],
   ['no_base_ref', ({ run }) => run('checkout', '--orphan', 'empty')],
