@@ -1,6 +1,6 @@
 import { appendFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { shellQuote } from '../text/shellQuote'
 import { createGit } from './git'
@@ -58,6 +58,12 @@ test('looking runs no program that the repository names, unless its folder is tr
   expect((await programsIn(root)).names).toEqual(named)
   await gitOutput(root, ['config', 'core.editor', 'ed'])
   expect((await programsIn(root)).names).toContain('core.editor')
+  // Some people keep their whole home folder in git. What it runs is theirs, and came with no folder in it.
+  const folder = join(root, 'folder')
+  mkdirSync(folder)
+  expect((await programsIn(folder)).names).toContain('core.editor')
+  vi.stubEnv('HOME', root)
+  expect((await programsIn(folder)).names).toEqual([])
 
   await createGit(() => process.env, { runsItsPrograms: true }).runGit(root, ['status'])
   expect(existsSync(join(root, 'ran'))).toBe(true)

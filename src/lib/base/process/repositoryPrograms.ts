@@ -4,9 +4,11 @@
  * replaced by a harmless value for the time of a command.
  */
 import { readdir } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { pathExistsAsync, readTextOrEmpty } from '../files/fileProbes'
 import { fileVersion } from '../files/fileVersion'
+import { pathIsUnder } from '../files/pathIsUnder'
 
 export type GitSetting = readonly [name: string, value: string]
 
@@ -99,12 +101,16 @@ export function gitSettingsEnv(settings: readonly GitSetting[], env: NodeJS.Proc
   return { ...Object.fromEntries(variables), GIT_CONFIG_COUNT: String(first + settings.length) }
 }
 
-/** Whether git would find a repository from here. Asking git itself makes a Mac without it offer to install it. */
+/**
+ * Whether git would find a repository from here that somebody else may have made: from the home folder up, it is the
+ * person's own. Asking git itself makes a Mac without it offer to install it.
+ */
 export async function isInRepository(folder: string): Promise<boolean> {
   const path = resolve(folder)
   // A bare repository has its files in the folder itself.
   if ((await pathExistsAsync(join(path, '.git'))) || (await pathExistsAsync(join(path, 'HEAD')))) return true
-  return dirname(path) !== path && isInRepository(dirname(path))
+  const above = dirname(path)
+  return above !== path && !pathIsUnder(homedir(), above) && isInRepository(above)
 }
 
 /**
