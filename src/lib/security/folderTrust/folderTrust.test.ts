@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { writeTree } from '../../../../test/support/cloudFolders/trees'
@@ -64,8 +64,11 @@ test('a folder that brings nothing along asks nothing; one question tells all th
   expect([await trust.mayRun(folder), questions().length]).toEqual([true, 3])
   expect(await later.trust.isTrusted(join(folder, '../sundial'))).toBe(true)
 
-  // It was no project for a while, and may be another folder now.
-  await trust.forgetTrust(folder)
+  // It was no project for a while, and may be another folder now. The person had deleted it first.
+  symlinkSync(home, join(home, 'disk'))
+  renameSync(folder, join(home, 'deleted'))
+  await trust.forgetTrust(join(home, 'disk/sundial'))
+  renameSync(join(home, 'deleted'), folder)
   expect([await trust.mayRun(folder), questions().length]).toEqual([true, 4])
 })
 

@@ -7,6 +7,7 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { scratchFolder, tarquenDir } from '../../application/dataFolder'
 import { createFreshFlights } from '../../base/async/singleFlight'
+import { canonicalPath } from '../../base/files/canonicalPath'
 import { realPathOf } from '../../base/files/fileProbes'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
@@ -74,7 +75,9 @@ export function createTrustedFolders({ home, queueFileOperation }: TrustedFolder
     trust: (folder: string) => change(folder, () => ({ trusted: true, refused: undefined })),
     refuse: (folder: string, wishes: string) => change(folder, () => ({ refused: wishes })),
     forgetRefusal: (folder: string) => change(folder, () => ({ refused: undefined })),
-    forgetTrust: (folder: string) => change(folder, () => ({ trusted: undefined })),
+    /** The folder may be gone: only the links on the way to it tell where it was. */
+    forgetTrust: async (folder: string) =>
+      change(await canonicalPath(folder).catch(() => folder), () => ({ trusted: undefined })),
     noteHired: (folder: string, slugs: string[]) =>
       change(folder, ({ hired = [] }) => ({ hired: unique([...hired, ...slugs]) })),
   }
