@@ -86,7 +86,8 @@ export function replacedPrograms(settings: readonly GitSetting[]): Map<string, r
  */
 export const withoutRequiredFilters = (replaced: Iterable<string>): GitSetting[] =>
   [...replaced].flatMap(name => {
-    const [, filter] = /^(filter\..+)\.\w+$/s.exec(name) ?? []
+    const [, own] = /^(filter\..+)\.\w+$/s.exec(name) ?? []
+    const filter = name.startsWith('lfs.extension.') ? 'filter.lfs' : own
     return filter ? [[`${filter}.required`, 'false'] as const] : []
   })
 
