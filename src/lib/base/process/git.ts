@@ -24,6 +24,9 @@ const STORES_FILES = /^(add|commit|stash)$/
 /** Enough for the files of the largest repositories, and for all settings that people ever need. */
 const LONGEST = { files: 2 ** 28, settings: 2 ** 24 }
 
+/** No git or no such folder: then nothing else starts either. With too many processes, the next one may. */
+const CANT_START = /^spawn .*(ENOENT|ENOTDIR|EACCES)$/
+
 const SEALED_ENV = { GIT_CONFIG_NOSYSTEM: '1', GIT_CONFIG_GLOBAL: '/dev/null', GIT_OPTIONAL_LOCKS: '0' }
 
 export interface GitOptions {
@@ -82,7 +85,7 @@ export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false 
     const env = gitSettingsEnv([NO_HOOKS, ...settings], agentPathEnv())
     const result = await start(root, args, { env, maxBytes })
     const { status, stderr, error } = result
-    if (status === null && error && !/^spawn /.test(error)) throw new Error(error)
+    if (status === null && error && !CANT_START.test(error)) throw new Error(error)
     // Git then goes on without what it can't fetch, and could fetch it a moment later.
     if (/^error: Could not read/m.test(stderr)) throw new Error(stderr)
     return result
