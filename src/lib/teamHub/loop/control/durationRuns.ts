@@ -86,6 +86,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     return isOwn ? flag : null
   }
 
+  const keepOff = (root: string) => void offUntilRestart.add(teamHubDurationRunKey(root))
   const letComeBack = (root: string) => void offUntilRestart.delete(teamHubDurationRunKey(root))
 
   async function clearFlag(root: string, reason: string) {
@@ -210,7 +211,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     if (run) stopRun(run)
     await endMemberOperateBatch(root)
     if (runningBefore && !isSelfTest && record?.pid !== run?.child.pid) sendSignal(record!.pid!, 'SIGTERM')
-    if (source) offUntilRestart.add(teamHubDurationRunKey(root))
+    if (source) keepOff(root)
     else await clearFlag(root, 'stopped-by-user')
     if (!source && (await leftOn(root)))
       return refuse('The loop has stopped, but that could not be saved, so it will start again.')
@@ -251,7 +252,8 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     stopTeamHubDurationRun: (root: string, source?: string) => inTurn(root, () => stop(root, source)),
     /** Does nothing unless the flag is on for this project and no run of it is alive. */
     resumeDurationRun: (root: string) => inTurn(root, () => resume(root)),
-    /** A loop that is left on, and yet was stopped, needn't wait for the next start of the application. */
+    /** A loop that is left on stays off until `letComeBack` or the next start of the application. */
+    keepOff,
     letComeBack,
 
     /** Members woken by the loop go on after it. A stop ends them, too. */

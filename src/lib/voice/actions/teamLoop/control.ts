@@ -72,8 +72,11 @@ export async function runVoiceOrchestrationDuration(loop: TeamLoop, payload: Fie
     intervalMinutes: payload.intervalMinutes,
   }
   // In a paused loop the run would end before its first pass.
-  if (request.execute && (await loop.pauseSwitch.status(root)).paused)
+  if (request.execute && (await loop.pauseSwitch.status(root)).paused) {
     await loop.pauseSwitch.change(root, { action: 'resume', actor: 'voice' }, source)
+    // Whoever asks for some minutes doesn't want the endless loop back that they had paused.
+    loop.durationRuns.keepOff(root)
+  }
   const started = await loop.durationRuns.startTeamHubDurationRun(root, request, source)
   if (!('mode' in started)) {
     const { pid, startedAt, receiptPath } = (await readTeamHubDurationState(root)) ?? {}

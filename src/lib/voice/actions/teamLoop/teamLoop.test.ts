@@ -77,6 +77,26 @@ test('of two timed runs one starts, and it does not come back after a restart', 
   })
 })
 
+test('a paused loop that was left on does not come back after a timed run', async () => {
+  const { ask, autonomy, durationRuns, projectPath } = atWork(false)
+  const isRunning = async () => (await durationRuns.readTeamHubDurationStatus(projectPath)).running
+  const endRun = async (pid: unknown) => {
+    process.kill(Number(pid))
+    await expect.poll(isRunning).toBe(false)
+  }
+  const endless = await durationRuns.startTeamHubDurationRun(projectPath, { mode: 'infinity', execute: true })
+  await ask('control', { action: 'pause' })
+  await endRun(Object(endless).pid)
+  const { observed } = await ask('run_duration', { execute: true, minutes: 1, ...autonomy() })
+  await endRun(observed?.pid)
+
+  await durationRuns.resumeDurationRun(projectPath)
+  expect(await isRunning()).toBe(false)
+  await ask('control', { action: 'resume' })
+  await durationRuns.resumeDurationRun(projectPath)
+  expect(await isRunning()).toBe(true)
+})
+
 test('a record that points at the run of another project stops nothing', async () => {
   const [own, other] = [atWork(false), atWork(false)]
   await other.ask('run_duration', other.autonomy())
