@@ -18,11 +18,13 @@ await import(new URL('../dist/main.js', import.meta.url).href)
 
 /**
  * npm puts this checkout's tools before the person's programs. The engines and terminals that Nuvro starts would take our
- * `tsc` for the one of their project.
+ * `tsc` for the one of their project. npm also names this folder as the one that it was called in, and some tools work there
+ * instead of in the folder that they are started in.
  */
 function leaveToolsToDevelopers() {
   const folders = (process.env.PATH ?? '').split(delimiter)
   // What follows is as the person had it, even if npm has started their shell.
   const lastOfNpm = folders.findIndex(folder => folder.endsWith('node-gyp-bin'))
   if (lastOfNpm >= 0) process.env.PATH = folders.slice(lastOfNpm + 1).join(delimiter)
+  delete process.env.INIT_CWD
 }

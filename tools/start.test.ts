@@ -114,11 +114,12 @@ test('it builds for whatever may change the build, and for nothing else', async 
 test('what it starts finds the person’s programs, not the tools of this checkout', async () => {
   const { at, run } = freshClone()
   await run()
-  writeFileSync(at('dist/main.js'), 'console.log(process.env.PATH)')
+  writeFileSync(at('dist/main.js'), 'console.log(process.env.PATH, process.env.INIT_CWD)')
   const own = [dirname(process.execPath), '/outer/npm/node-gyp-bin', '/usr/bin'].join(delimiter)
   vi.stubEnv('PATH', [at('node_modules/.bin'), '/npm/node-gyp-bin', own].join(delimiter))
+  vi.stubEnv('INIT_CWD', at('.'))
   onTestFinished(() => void vi.unstubAllEnvs())
-  expect(await run()).toBe(own)
+  expect(await run()).toBe(`${own} undefined`)
 })
 
 test.each([

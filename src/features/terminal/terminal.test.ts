@@ -22,7 +22,7 @@ function terminals(needs: Partial<TerminalNeeds> = {}) {
     agentPathEnv: () => ({
       ...{ PATH: process.env.PATH, HOME: home, SHELL: 'zsh' },
       ...{ NO_COLOR: '1', CLICOLOR: '0', TERM_SESSION_ID: 'of Terminal' },
-      ...{ npm_config_prefix: '/usr', EDITOR: 'vi', LANG: 'de_DE.UTF-8' },
+      ...{ npm_config_prefix: '/usr', NODE: '/usr/bin/node', EDITOR: 'vi', LANG: 'de_DE.UTF-8' },
     }),
     home,
     ...needs,
@@ -59,7 +59,7 @@ test('a login shell with colours runs in the project, follows its size, and tell
   await tarquen.terminalResize({ id: 'a', cols: 100, rows: 30 })
   await tarquen.terminalResize({ id: 'a', cols: 501, rows: 40 })
   await type(
-    'echo "$0 $PWD $TERM $COLORTERM <$NO_COLOR$CLICOLOR$TERM_SESSION_ID$npm_config_prefix$EDITOR> $LANG $(stty size)"\n',
+    'echo "$0 $PWD $TERM $COLORTERM <$NO_COLOR$CLICOLOR$TERM_SESSION_ID$npm_config_prefix$NODE$EDITOR> $LANG $(stty size)"\n',
   )
   await reads(`/bin/sh ${project} xterm-256color truecolor <> de_DE.UTF-8 30 100`)
   await type('exit 3\n')

@@ -9,7 +9,7 @@ export const TERMINAL_NAME = 'xterm-256color'
  * that one, greet with "Restored session" and mix up their histories, and tmux would refuse to start in itself.
  */
 const WITHHELD = new Set([
-  ...['ELECTRON_RUN_AS_NODE', 'NO_COLOR', 'FORCE_COLOR', 'NODE_DISABLE_COLORS'],
+  ...['ELECTRON_RUN_AS_NODE', 'NODE', 'NO_COLOR', 'FORCE_COLOR', 'NODE_DISABLE_COLORS'],
   ...['TERM_PROGRAM', 'TERM_PROGRAM_VERSION', 'TERM_SESSION_ID', 'TMUX', 'TMUX_PANE'],
 ])
 
