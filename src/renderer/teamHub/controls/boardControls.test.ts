@@ -1,20 +1,21 @@
 import { expect, test, vi } from 'vitest'
 import type { TeamHubSimRow } from '../../../lib/teamHub/model'
 import type { MemberOperateResult } from '../../../types'
-import { type BoardHost, createBoardControls } from './boardControls'
+import type { MemberActions } from '../state/memberActions'
+import { createBoardControls } from './boardControls'
 
 const row = (actorId: string, fields: Partial<TeamHubSimRow> = {}) =>
   ({ actorId, actorKind: 'member', source: 'local', state: 'Ready', ...fields }) as TeamHubSimRow
 const ok = async () => ({ ok: true })
 const refused = async () => ({ ok: false, error: 'The loop is stuck.' })
 
-function board(host: Partial<BoardHost> = {}, awake: string[] = []) {
+function board(actions: Partial<MemberActions> = {}, awake: string[] = []) {
   const controls = createBoardControls({
-    onWakeMember: ok,
-    onStopWork: ok,
+    actions: { wakeMember: ok, stopWork: ok, ...actions } as MemberActions,
     onLoopCadenceControl: async () => {},
+    onPrepareMember: async () => {},
+    onFocusMember: () => {},
     awakeActorIds: () => new Set(awake),
-    ...host,
   })
   const notices = new Set<string>()
   controls.state.subscribe(({ batch }) => batch.notice && notices.add(batch.notice))
@@ -31,23 +32,23 @@ test.each([
     ['Sleeping 2 members and pausing loop cadence...', 'Paused loop cadence and slept 2 members.'],
   ],
 ] as const)('%s of a team that is awake, loop paused: %s', async (action, isPaused, notices) => {
-  const onWakeMember = vi.fn(ok)
-  const team = board({ onWakeMember }, ['ada', 'bo'])
+  const wakeMember = vi.fn(ok)
+  const team = board({ wakeMember }, ['ada', 'bo'])
   await team.runTeamBatchAction(action, [row('ada'), row('bo')], isPaused)
-  expect([team.notices(), onWakeMember.mock.calls]).toEqual([notices, []])
+  expect([team.notices(), wakeMember.mock.calls]).toEqual([notices, []])
 })
 
 test('a member that fails stops the rest, and is not counted as woken', async () => {
-  const onWakeMember = vi.fn(refused)
-  const team = board({ onWakeMember })
+  const wakeMember = vi.fn(refused)
+  const team = board({ wakeMember })
   await team.runTeamBatchAction('wake', [row('ada'), row('bo')], false)
-  expect(onWakeMember).toHaveBeenCalledOnce()
+  expect(wakeMember).toHaveBeenCalledOnce()
   expect(team.state.getState().batch).toMatchObject({ kind: 'failed', notice: 'The loop is stuck.' })
 })
 
 test('a member who may spend nothing more keeps nobody else asleep', async () => {
   const unpaid = { ok: false, code: 'budget_exceeded', error: 'Spending is off for this teammate.' }
-  const team = board({ onWakeMember: async id => (id === 'ada' ? unpaid : { ok: true }) })
+  const team = board({ wakeMember: async id => (id === 'ada' ? unpaid : { ok: true }) })
   await team.runTeamBatchAction('wake', [row('ada'), row('bo')], false)
   expect(team.notices().at(-1)).toBe('Woke 1 member and left 1 asleep whose spend limit is reached.')
 })
@@ -59,7 +60,7 @@ test('one run of the team tells who worked, waits, failed and was skipped', asyn
     bo: { ok: true },
     ed: { ok: true, status: 'budget_hold', reason: 'budget_exceeded' },
   }
-  const team = board({ onRunMemberTick: async id => answers[id] ?? { ok: false } })
+  const team = board({ runMemberTick: async id => answers[id] ?? { ok: false } })
   await team.runTeamBatchAction(
     'operate',
     [row('ada'), row('bo'), row('cy'), row('di', { canExecute: false }), row('ed')],
@@ -75,7 +76,7 @@ test('a late answer changes neither a newer press’s notice nor a sleeping row'
   const late = new Promise<{ ok: boolean }>(resolve => {
     answer = () => resolve({ ok: true })
   })
-  const team = board({ onWakeMember: () => late, onStopWork: () => new Promise(() => {}) })
+  const team = board({ wakeMember: () => late, stopWork: () => new Promise(() => {}) })
   const waking = [
     team.runTeamBatchAction('wake', [row('bo')], false),
     team.startMemberFromBoard(row('ada'), false),
@@ -88,7 +89,7 @@ test('a late answer changes neither a newer press’s notice nor a sleeping row'
 })
 
 test('a row tells a wake or a sleep that was refused as failed', async () => {
-  const team = board({ onWakeMember: refused, onStopWork: async () => ({ ok: false, error: 'EPERM' }) })
+  const team = board({ wakeMember: refused, stopWork: async () => ({ ok: false, error: 'EPERM' }) })
   await team.startMemberFromBoard(row('ada'), false)
   expect(team.action()).toMatchObject({ state: 'failed', label: 'The loop is stuck.' })
   await team.stopWorkFromBoard(row('ada'))
@@ -96,7 +97,7 @@ test('a row tells a wake or a sleep that was refused as failed', async () => {
 })
 
 test('a review stays cleared until the model has caught up, and a wake that failed is not "back on mission"', async () => {
-  const team = board({ onAcceptMemberReview: async () => ({ ok: true, resumed: false }) }, ['ada'])
+  const team = board({ acceptMemberReviewAndResume: async () => ({ ok: true, resumed: false }) }, ['ada'])
   const gated = row('ada', { needsReview: true, reviewGate: { suggestedValue: 4 } as never })
   await team.acceptMemberReviewFromBoard(gated)
   team.pruneReviews([gated])
@@ -107,7 +108,7 @@ test('a review stays cleared until the model has caught up, and a wake that fail
   team.pruneReviews([row('ada')])
   expect(team.state.getState().review).toMatchObject({ kind: 'ready', cleared: new Set() })
 
-  const passing = board({ onPassMemberReview: refused })
+  const passing = board({ passMemberReview: refused })
   await passing.passMemberReviewFromBoard(gated)
   expect([passing.action()?.state, passing.state.getState().review.cleared.size]).toEqual(['failed', 0])
 })

@@ -23,16 +23,10 @@ import { WAKE_CHOICES, type WakeChoice } from './wakeChoices'
 const TEAM_BATCH_CAP = 4
 
 export interface BoardHost {
-  onWakeMember: MemberActions['wakeMember']
-  onRunMemberTick?: MemberActions['runMemberTick']
-  onStopWork?: MemberActions['stopWork']
-  onAcceptMemberReview?: MemberActions['acceptMemberReviewAndResume']
-  onPassMemberReview?: MemberActions['passMemberReview']
-  onKeepWorking?: MemberActions['keepWorking']
-  onPutToSleep?: MemberActions['putToSleep']
-  onLoopCadenceControl?(action: 'pause' | 'resume'): Promise<void>
-  onPrepareMember?(actorId: string): Promise<unknown>
-  onFocusMember?(actorId: string): void
+  actions: MemberActions
+  onLoopCadenceControl(action: 'pause' | 'resume'): Promise<void>
+  onPrepareMember(actorId: string): Promise<unknown>
+  onFocusMember(actorId: string): void
   /** Members whose loop runs, as far as known. */
   awakeActorIds(): ReadonlySet<string>
 }
@@ -71,7 +65,7 @@ export function sortTeam(rows: readonly TeamHubSimRow[], awakeIds: ReadonlySet<s
   }
 }
 
-export function createBoardControls(host: BoardHost) {
+export function createBoardControls({ actions, ...host }: BoardHost) {
   const state = createStore<BoardState>(() => ({
     rowActions: {},
     batch: { kind: 'idle', notice: '', pending: [] },
@@ -103,7 +97,7 @@ export function createBoardControls(host: BoardHost) {
     if (alreadyAwake) return show(actorId, 'working', `Awake ${phrase}`)
     try {
       show(actorId, 'working', `Waking ${phrase}`)
-      await succeeded(host.onWakeMember(actorId, options))
+      await succeeded(actions.wakeMember(actorId, options))
       if (!sleeping.has(actorId)) show(actorId, 'working', `Awake ${phrase}`)
     } catch (error) {
       show(actorId, 'failed', plainErrorText(error, 'Could not start'))
@@ -112,12 +106,11 @@ export function createBoardControls(host: BoardHost) {
 
   async function acceptMemberReviewFromBoard(row: TeamHubSimRow): Promise<void> {
     const { actorId, reviewGate: gate } = row
-    const { onAcceptMemberReview } = host
-    if (!gate || !onAcceptMemberReview) return
+    if (!gate) return
     const resumeAlive = isAwake(row, host.awakeActorIds())
     await answerReview(actorId, 'Could not accept', async () => {
       const { resumed = resumeAlive } = await succeeded(
-        onAcceptMemberReview(actorId, gate, { resumeAlive, wakeOpts: wakeOptions() }),
+        actions.acceptMemberReviewAndResume(actorId, gate, { resumeAlive, wakeOpts: wakeOptions() }),
       )
       if (resumed) show(actorId, 'working', `+${gate.suggestedValue} REP · back on mission.`)
       else show(actorId, 'paused', `+${gate.suggestedValue} REP · tap Wake for next run.`)
@@ -125,10 +118,9 @@ export function createBoardControls(host: BoardHost) {
   }
 
   async function passMemberReviewFromBoard({ actorId, reviewGate: gate }: TeamHubSimRow): Promise<void> {
-    const { onPassMemberReview } = host
-    if (!gate || !onPassMemberReview) return
+    if (!gate) return
     await answerReview(actorId, 'Could not pass', async () => {
-      await succeeded(onPassMemberReview(actorId, gate))
+      await succeeded(actions.passMemberReview(actorId, gate))
       show(actorId, 'paused', 'Passed · tap Wake for another move.')
     })
   }
@@ -137,8 +129,8 @@ export function createBoardControls(host: BoardHost) {
     const attempt = ++attempts
     onReview({ type: 'begin', attempt, actorId })
     try {
-      await host.onPrepareMember?.(actorId)
-      host.onFocusMember?.(actorId)
+      await host.onPrepareMember(actorId)
+      host.onFocusMember(actorId)
       await answer()
       onReview({ type: 'answered', attempt, actorId })
     } catch (error) {
@@ -152,12 +144,12 @@ export function createBoardControls(host: BoardHost) {
     actorId,
     actorKind,
   }: Pick<TeamHubSimRow, 'actorId' | 'actorKind'>): Promise<void> {
-    if (actorKind !== 'member' || !host.onStopWork) return
+    if (actorKind !== 'member') return
     sleeping.add(actorId)
     try {
-      await host.onPrepareMember?.(actorId)
+      await host.onPrepareMember(actorId)
       show(actorId, 'sleeping', 'Sleeping…')
-      await succeeded(host.onStopWork(actorId))
+      await succeeded(actions.stopWork(actorId))
       show(actorId, 'paused', 'Asleep')
     } catch (error) {
       show(actorId, 'failed', plainErrorText(error, 'Could not pause'))
@@ -171,14 +163,13 @@ export function createBoardControls(host: BoardHost) {
     rows: readonly TeamHubSimRow[],
     isLoopPaused: boolean,
   ): Promise<void> {
-    const { onWakeMember, onStopWork, onRunMemberTick, onLoopCadenceControl } = host
     const team = sortTeam(rows, host.awakeActorIds())
     const members = {
       wake: team.sleepy,
-      sleep: onStopWork ? team.awake : [],
+      sleep: team.awake,
       operate: team.operable.slice(0, TEAM_BATCH_CAP),
     }[action].map(({ actorId }) => actorId)
-    const changesCadence = Boolean(onLoopCadenceControl) && action === (isLoopPaused ? 'wake' : 'sleep')
+    const changesCadence = action === (isLoopPaused ? 'wake' : 'sleep')
     if (members.length === 0 && !changesCadence) return onBatch({ type: 'notice', notice: NOBODY_TO[action] })
 
     const attempt = ++attempts
@@ -187,17 +178,18 @@ export function createBoardControls(host: BoardHost) {
     onBatch({ type: 'begin', attempt, action })
     tell(beginNotice(action, members.length, changesCadence))
     try {
-      if (changesCadence) await onLoopCadenceControl?.(isLoopPaused ? 'resume' : 'pause')
+      if (changesCadence) await host.onLoopCadenceControl(isLoopPaused ? 'resume' : 'pause')
       if (action === 'operate') {
-        if (!onRunMemberTick) return tell('Codex is not connected on this Mac.')
         const oneJob = { maxWallSeconds: ONE_JOB_SECONDS }
         return tell(
-          operateNotice(await Promise.allSettled(members.map(id => onRunMemberTick(id, oneJob))), team),
+          operateNotice(await Promise.allSettled(members.map(id => actions.runMemberTick(id, oneJob))), team),
         )
       }
       let unpaid = 0
       for (const id of members) {
-        const answer = await (action === 'wake' ? onWakeMember(id, wakeOptions()) : onStopWork!(id))
+        const answer = await (action === 'wake'
+          ? actions.wakeMember(id, wakeOptions())
+          : actions.stopWork(id))
         // This one's limit says nothing of the others.
         if (answer.code === 'budget_exceeded') unpaid++
         else if (!answer.ok) throw new Error(answer.error)
@@ -213,7 +205,7 @@ export function createBoardControls(host: BoardHost) {
 
   async function setAlwaysOn(actorId: string, on: boolean): Promise<void> {
     state.setState(({ alwaysOnBusy }) => ({ alwaysOnBusy: withMember(alwaysOnBusy, actorId) }))
-    if ((await (on ? host.onKeepWorking : host.onPutToSleep)?.(actorId))?.ok)
+    if ((await (on ? actions.keepWorking : actions.putToSleep)(actorId)).ok)
       forgetRowAction(actorId, 'paused', 'failed', 'working')
     state.setState(({ alwaysOnBusy }) => ({ alwaysOnBusy: withoutMember(alwaysOnBusy, actorId) }))
   }

@@ -30,16 +30,9 @@ export function useBoardControls(): BoardControls {
 }
 
 function controlsOf(workbench: Workbench): BoardControls {
-  const actions = memberActionsOf(workbench)
   const panel = teamPanelOf(workbench)
   return createBoardControls({
-    onWakeMember: actions.wakeMember,
-    onRunMemberTick: actions.runMemberTick,
-    onStopWork: actions.stopWork,
-    onAcceptMemberReview: actions.acceptMemberReviewAndResume,
-    onPassMemberReview: actions.passMemberReview,
-    onKeepWorking: actions.keepWorking,
-    onPutToSleep: actions.putToSleep,
+    actions: memberActionsOf(workbench),
     onLoopCadenceControl: panel.controlLoopCadence,
     onFocusMember: actorId => focusMember(workbench, actorId),
     onPrepareMember(actorId) {
