@@ -143,6 +143,7 @@ test('a new teammate says hello at its desk; archiving stops its turn and asks a
   const { team, panel, bridge, chats, main, place } = openWindow()
   bridge.createProjectMember = async () => ({ ok: true, slug: 'ada' })
   bridge.listProjectTeam = async () => [{ slug: 'ada', name: 'Ada' } as never]
+  bridge.listArchivedMembers = async () => ({ ok: false })
   const hire = () => team.createTeammate('p', { name: 'Ada', setup: true } as ProjectMemberContract)
   expect(await Promise.all([hire(), hire()])).toMatchObject([{ ok: true }, { error: 'Team is busy' }])
   expect(main.saved.get(DESK)?.messages[0]?.text).toMatch(/^Hi, I'm Ada\./)

@@ -31,7 +31,7 @@ const NO_SWITCH = 'Always-on control is unavailable for this project.'
 export type WakeOptions = MissionRunOptions & { openTodayLog?: boolean }
 
 export interface MemberActionsNeeds {
-  bridge: Partial<Bridge> & Pick<Bridge, 'createActionIntentTicket'>
+  bridge: Bridge
   projects: Pick<Projects, 'find'>
   navigation: Navigation
   panel: TeamPanel
@@ -94,7 +94,7 @@ export function createMemberActions({
     { openTodayLog = true, ...options }: WakeOptions = {},
   ): Promise<Result> {
     const member = resolve(actorId)
-    if (!member || !bridge.runMemberLoop) return fail('Teammates cannot start in this project.')
+    if (!member) return fail('Teammates cannot start in this project.')
     const { projectId, path, slug, label } = member
     const suffix = options.label ? ` for ${options.label}` : ''
     try {
@@ -137,8 +137,7 @@ export function createMemberActions({
     { maxWallSeconds = ONE_JOB_SECONDS }: Pick<MissionRunOptions, 'maxWallSeconds'> = {},
   ): Promise<MemberOperateResult> {
     const member = resolve(actorId)
-    if (!member || !bridge.runMemberOperate)
-      return { ...fail('Member operate unavailable for this project.'), status: 'unavailable' }
+    if (!member) return { ...fail('Member operate unavailable for this project.'), status: 'unavailable' }
     const { projectId, path, slug, label } = member
     if (runs.state.getState().starting.has(actorId))
       return { ...fail(`${label} is already starting.`), status: 'already_running', member: slug }
@@ -173,8 +172,7 @@ export function createMemberActions({
   /** Ends all its work, and its keep-working switch goes off. The team's board calls this "Sleep". */
   async function stopWork(actorId: string): Promise<Result> {
     const member = resolve(actorId)
-    if (!member || !(bridge.stopMemberOperate || bridge.stopMemberLoop))
-      return fail('Member sleep unavailable for this project.')
+    if (!member) return fail('Member sleep unavailable for this project.')
     const { projectId, path, slug, label } = member
     await openDesk(member)
     const { awake, loopRunIds } = runs.state.getState()
@@ -186,11 +184,10 @@ export function createMemberActions({
     tell(`Sleeping ${label}...`)
     try {
       // Refused if no tick is going, which is no failure.
-      const tick = await bridge.stopMemberOperate?.(path, slug)
-      const loop = await bridge.stopMemberLoop?.(path, slug, loopRunId)
-      if (loop && !loop.ok && loop.code !== 'not_found')
-        throw new Error(loop.error || `Could not sleep ${label}.`)
-      const text = tick?.ok || loop?.ok ? `${label} is asleep.` : `${label} was already asleep.`
+      const tick = await bridge.stopMemberOperate(path, slug)
+      const loop = await bridge.stopMemberLoop(path, slug, loopRunId)
+      if (!loop.ok && loop.code !== 'not_found') throw new Error(loop.error || `Could not sleep ${label}.`)
+      const text = tick.ok || loop.ok ? `${label} is asleep.` : `${label} was already asleep.`
       tell(text)
       runs.markAsleep(projectId, slug)
       // The main process updates the desk's message.
@@ -212,7 +209,7 @@ export function createMemberActions({
   /** The member works by itself now. */
   async function keepWorking(actorId: string, intervalMinutes?: number): Promise<Result> {
     const member = resolve(actorId)
-    if (!member || !bridge.setMemberLoopAlwaysOn) return fail(NO_SWITCH)
+    if (!member) return fail(NO_SWITCH)
     const { projectId, path, slug, label } = member
     try {
       const deskId = await select(member)
@@ -241,7 +238,7 @@ export function createMemberActions({
   /** The member stops working by itself, and its run ends. */
   async function putToSleep(actorId: string): Promise<Result> {
     const member = resolve(actorId)
-    if (!member || !bridge.setMemberLoopAlwaysOn) return fail(NO_SWITCH)
+    if (!member) return fail(NO_SWITCH)
     const { projectId, path, slug, label } = member
     try {
       tell(`Putting ${label} to sleep…`)
@@ -270,7 +267,7 @@ export function createMemberActions({
     }: { resumeAlive?: boolean; wakeOpts?: WakeOptions } = {},
   ): Promise<Result<{ resumed?: boolean }>> {
     const member = resolve(actorId)
-    if (!member || !bridge.acceptMemberReview) {
+    if (!member) {
       tell('Member review accept unavailable for this project.')
       return refuse('unavailable')
     }
@@ -300,8 +297,7 @@ export function createMemberActions({
     { memberSlug, experimentId }: TeamHubMemberReviewGate,
   ): Promise<Result> {
     const member = resolve(actorId)
-    if (!member || !bridge.discardMemberReview)
-      return fail('Teammate reviews are unavailable in this project.')
+    if (!member) return fail('Teammate reviews are unavailable in this project.')
     const { projectId, path, slug, label } = member
     const answer = await bridge
       .discardMemberReview(path, memberSlug, { experimentId })
@@ -346,7 +342,7 @@ export function createMemberActions({
 
   /** Only if the member has worked today. A failure doesn't hinder the wake. */
   async function showTodayLog({ path, slug }: Member): Promise<void> {
-    const desk = await bridge.readProjectMemberDesk?.(path, slug).catch(() => undefined)
+    const desk = await bridge.readProjectMemberDesk(path, slug).catch(() => undefined)
     const today = desk?.logs.find(({ date }) => date === new Date().toLocaleDateString('sv'))
     if (today) await openDocument(today.path).catch(() => {})
   }

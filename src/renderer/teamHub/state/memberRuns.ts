@@ -39,7 +39,7 @@ export interface MemberRunsState {
 }
 
 export interface MemberRunsNeeds {
-  bridge: Partial<Pick<Bridge, 'getProjectMemberLoopStatus'>>
+  bridge: Pick<Bridge, 'getProjectMemberLoopStatus'>
   projects: Pick<Projects, 'find'>
   panel: Pick<TeamPanel, 'findMember' | 'updateMember'>
   stream: Pick<MemberStream, 'memberCardsByKey' | 'showWorkCard'>
@@ -104,7 +104,7 @@ export function createMemberRuns({ bridge, projects, panel, stream }: MemberRuns
   async function readStatus(projectId: string, slug: string): Promise<void> {
     const path = projects.find(projectId)?.path
     const answer = path
-      ? await bridge.getProjectMemberLoopStatus?.(path, slug).catch(() => undefined)
+      ? await bridge.getProjectMemberLoopStatus(path, slug).catch(() => undefined)
       : undefined
     const shown = panel.findMember(projectId, slug)?.loopStatus
     // After a failed read the status stays, but nobody works in a project that has gone.

@@ -21,7 +21,7 @@ export const signalsOf = perWindow(() => createStore<Record<string, ProjectSigna
 
 /** Answers how to end it. Later answers are dropped. */
 export function pollTeamHubSignals(
-  bridge: Partial<Bridge>,
+  bridge: Bridge,
   projectPath: string,
   keep: (signals: ProjectSignals) => void,
   page?: Parameters<typeof startPolling>[3],
@@ -30,21 +30,20 @@ export function pollTeamHubSignals(
 
   async function watch<Name extends keyof ProjectSignals>(
     name: Name,
-    request: Promise<ProjectSignals[Name]> | undefined,
+    request: Promise<ProjectSignals[Name]>,
     fallback: (error: string) => ProjectSignals[Name] = () => null,
   ): Promise<void> {
-    if (!request) return
     const answer = await request.catch(error => fallback(messageOf(error)))
     if (!isStopped) keep({ [name]: answer ?? null })
   }
 
   function ask(): void {
-    void watch('reviewInbox', bridge.listReviewInboxItems?.(projectPath, 'needs-human'), unreadInbox)
-    void watch('companyShape', bridge.getCompanyShapeStatus?.(projectPath), unavailableStatus)
-    void watch('scoreboard', bridge.getTeamScoreboard?.(projectPath))
+    void watch('reviewInbox', bridge.listReviewInboxItems(projectPath, 'needs-human'), unreadInbox)
+    void watch('companyShape', bridge.getCompanyShapeStatus(projectPath), unavailableStatus)
+    void watch('scoreboard', bridge.getTeamScoreboard(projectPath))
     void watch(
       'today',
-      bridge.getGmSnapshot?.(projectPath).then(today => ({ ...today, fetchedAt: Date.now() })),
+      bridge.getGmSnapshot(projectPath).then(today => ({ ...today, fetchedAt: Date.now() })),
     )
   }
 

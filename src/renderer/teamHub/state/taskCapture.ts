@@ -38,7 +38,7 @@ type Request = Pick<
 >
 
 export interface TaskCaptureNeeds {
-  bridge: Partial<Bridge>
+  bridge: Bridge
   /** Without a known id: the active project, else the first. */
   findProject(projectId?: string): Project | undefined
   navigation: Pick<Navigation, 'state'>
@@ -101,7 +101,7 @@ export function createTaskCapture({
     const project = findProject()
     if (!text || !project || isBusy()) return false
     const projectPath = project.path
-    if (!bridge.createTask || !projectPath) {
+    if (!projectPath) {
       tell('Tasks are not available here, so this went to chat.')
       chats.send(text, [], project.id, '').catch(error => tell(messageOf(error, 'Could not save command.')))
       return true
@@ -139,7 +139,7 @@ export function createTaskCapture({
     const title = `Authority: ${decision}`.slice(0, 120)
     const ref = refOf(
       await saved(
-        bridge.createTask?.({ projectPath, title, tag: 'decision', note, actor }),
+        bridge.createTask({ projectPath, title, tag: 'decision', note, actor }),
         'Could not queue authority decision.',
       ),
     )
@@ -168,22 +168,22 @@ export function createTaskCapture({
     if (taskId) {
       const task = { projectPath, taskId, actor }
       const ref = taskDisplayRef(projection?.tasks.find(({ id }) => id === taskId) ?? taskId)
-      if (bridge.finishTask && APPROVAL.test(text)) {
+      if (APPROVAL.test(text)) {
         const lesson = 'Human approval from Team completed this task.'
         const approval = { ...task, proof: `Team human approved: ${text}`, lesson }
         const failure = 'Could not approve the active task.'
         const finished = await saved(bridge.finishTask(approval), failure)
         // Finishing may only hand it in, though the person has just approved it.
-        if (finished.task?.status === 'review') await saved(bridge.reviewTask?.(approval), failure)
+        if (finished.task?.status === 'review') await saved(bridge.reviewTask(approval), failure)
         return `Approved active task ${ref}.`
       }
-      if (bridge.reviseTask && REJECTION.test(text)) {
+      if (REJECTION.test(text)) {
         const note = `Team human rejected: ${text}\nHuman rejection from Team means this work needs revision before continuing.`
         await saved(bridge.reviseTask({ ...task, note }), 'Could not reject the active task.')
         return `Rejected active task ${ref} for revision.`
       }
       if (NOTE_KINDS.includes(intent.kind)) {
-        await saved(bridge.noteTask?.({ ...task, note: capture.note }), 'Could not update the active task.')
+        await saved(bridge.noteTask({ ...task, note: capture.note }), 'Could not update the active task.')
         return `Added to active task ${ref}.`
       }
     }
@@ -202,13 +202,13 @@ export function createTaskCapture({
     const owner = teamMember ?? DEFAULT_MEMBER
     const ownedNote = teamMember ? `${note}\nMember owner: ${teamMember}.` : note
     const created = await saved(
-      bridge.createTask?.({ projectPath, title, tag, note: ownedNote, actor }),
+      bridge.createTask({ projectPath, title, tag, note: ownedNote, actor }),
       'Could not create task.',
     )
     const taskId = created.task?.id ?? created.task_id
     if (!taskId) throw new Error('Task created without an id.')
     try {
-      await saved(bridge.claimTask?.({ projectPath, taskId, owner }), 'unknown error')
+      await saved(bridge.claimTask({ projectPath, taskId, owner }), 'unknown error')
       await startTurn({
         projectId,
         projectPath,
@@ -236,7 +236,7 @@ export function createTaskCapture({
   }: Request): Promise<string> {
     const project = findProject(projectId)
     const projectPath = project?.path
-    if (!projectPath || !bridge.delegateTask) {
+    if (!projectPath) {
       const unavailable = 'Could not hand this off here. Check Needs you.'
       tell(unavailable)
       return unavailable
@@ -245,7 +245,7 @@ export function createTaskCapture({
     const failure = 'Could not delegate task.'
     const { line } = await whileBusy(`Delegating to ${ownerLabel}...`, failure, project, async () => {
       const ref = refOf(
-        await saved(bridge.delegateTask?.({ projectPath, title, owner, via, tag, note, actor }), failure),
+        await saved(bridge.delegateTask({ projectPath, title, owner, via, tag, note, actor }), failure),
       )
       return ref ? `Delegated ${ref} to ${ownerLabel}.` : `Delegated to ${ownerLabel}.`
     })
@@ -267,9 +267,9 @@ export function createTaskCapture({
   }
 }
 
-async function saved(request: Promise<TaskAnswer> | undefined, failure: string): Promise<TaskAnswer> {
+async function saved(request: Promise<TaskAnswer>, failure: string): Promise<TaskAnswer> {
   const answer = await request
-  if (!answer?.ok) throw new Error(answer?.error || failure)
+  if (!answer.ok) throw new Error(answer.error || failure)
   return answer
 }
 

@@ -7,7 +7,7 @@ import { activeRosterFailed } from './teamPanel'
 
 test('views share one read of a roster; one for a project that has moved is dropped, and a failure keeps the last', async () => {
   const listProjectTeam = vi.fn(async () => [aMember('ada')])
-  const { panel, project } = teamWindow({ listProjectTeam, listArchivedMembers: async () => ({ ok: false }) })
+  const { panel, project } = teamWindow({ listProjectTeam })
   const moved = panel.loadProjectTeam('p')
   project.path = '/elsewhere'
   await moved
@@ -31,7 +31,9 @@ test('the hub asks nothing while hidden and once on return, and a failure leaves
   const page = Object.assign(new EventTarget(), { visibilityState: 'hidden' as DocumentVisibilityState })
   const listReviewInboxItems = vi.fn().mockRejectedValue(new Error('Unreadable'))
   const kept: ProjectSignals[] = []
-  const stop = pollTeamHubSignals({ listReviewInboxItems }, '/garden', news => kept.push(news), page)
+  const { bridge } = teamWindow({ listReviewInboxItems })
+  const keep = (news: ProjectSignals) => news.reviewInbox && kept.push(news)
+  const stop = pollTeamHubSignals(bridge, '/garden', keep, page)
   await vi.advanceTimersByTimeAsync(600_000)
   page.visibilityState = 'visible'
   page.dispatchEvent(new Event('visibilitychange'))

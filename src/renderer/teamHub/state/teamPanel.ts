@@ -50,7 +50,7 @@ export interface RosterNote {
 }
 
 export interface TeamPanelNeeds {
-  bridge: Partial<Bridge>
+  bridge: Bridge
   projects: Pick<Projects, 'find'>
   navigation: Pick<Navigation, 'state'>
 }
@@ -107,14 +107,16 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
   /** Callers during a load share it. Rejects when the roster can't be read. */
   async function loadProjectTeam(projectId: string): Promise<void> {
     const { path, kind } = projects.find(projectId) ?? {}
-    const { listProjectTeam, listArchivedMembers } = bridge
-    if (!path || !listProjectTeam) return
+    if (!path) return
     const localOnly = kind !== 'cloud'
     const note = (fields: RosterNote) => {
       for (const watcher of rosterWatchers) watcher(fields, projectId)
     }
     const read = () =>
-      Promise.all([listProjectTeam(path, localOnly), listArchivedMembers?.({ projectPath: path, projectId })])
+      Promise.all([
+        bridge.listProjectTeam(path, localOnly),
+        bridge.listArchivedMembers({ projectPath: path, projectId }),
+      ])
 
     note({ rosterRequested: true })
     let isShared = true
@@ -131,7 +133,7 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
       note({ rosterAttempts: attempts, rosterOutcome: outcome })
       if (projects.find(projectId)?.path !== path) return
       const [roster, archive] = value
-      if (archive?.ok)
+      if (archive.ok)
         state.setState(known => ({
           archivedByProject: withEntry(known.archivedByProject, projectId, archive.members ?? []),
           homeHiddenByProject: withEntry(known.homeHiddenByProject, projectId, archive.homeHidden === true),
@@ -155,7 +157,7 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
     if (!path) return
     const read = Symbol()
     latestTaskRead.set(projectId, read)
-    const answer = await bridge.readTaskProjection?.(path).catch(() => undefined)
+    const answer = await bridge.readTaskProjection(path).catch(() => undefined)
     const isRead = answer && (!answer.error || answer.error === MISSING_PROJECTION)
     if (latestTaskRead.get(projectId) !== read) return
     state.setState(known => ({
@@ -168,10 +170,10 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
 
   async function refresh<Field extends 'loopControl' | 'launchAgentStatus'>(
     field: Field,
-    read?: (projectPath: string) => Promise<TeamPanelState[Field]>,
+    read: (projectPath: string) => Promise<TeamPanelState[Field]>,
   ): Promise<void> {
     const path = activePath()
-    const value = path && read ? await read(path).catch(() => null) : null
+    const value = path ? await read(path).catch(() => null) : null
     if (path === activePath()) state.setState({ [field]: value })
   }
 
@@ -183,8 +185,7 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
     projectId = activeProjectId(),
   ): Promise<void> {
     const projectPath = projects.find(projectId)?.path
-    if (!projectPath || !bridge.setTeamHubLoopControl)
-      throw new Error('Loop control is unavailable for this project.')
+    if (!projectPath) throw new Error('Loop control is unavailable for this project.')
     state.setState({ loopControlBusy: true })
     try {
       const reason = action === 'pause' ? 'Paused from Team.' : 'Resumed from Team.'
