@@ -127,24 +127,8 @@ export function createFakeMain(
       })
     }
 
-    const bridge: Partial<Bridge> = {
-      onChatEvent: tarquen.onChatEvent,
-      onChatWindowState: tarquen.onChatWindowState,
-      getChatWindowState: tarquen.getChatWindowState,
-      releaseChatWindow: tarquen.releaseChatWindow,
-      listThreads: tarquen.listThreads,
-      listThreadChanges: tarquen.listThreadChanges,
-      loadThread: tarquen.loadThread,
-      saveThread: tarquen.saveThread,
-      upsertThreadMessage: tarquen.upsertThreadMessage,
-      archiveThread: tarquen.archiveThread,
-      deleteThread: tarquen.deleteThread,
-      listChatDrafts: tarquen.listChatDrafts,
-      keepChatDraft: tarquen.keepChatDraft,
-      onChatDraft: tarquen.onChatDraft,
-      takeCutOffTurns: tarquen.takeCutOffTurns,
-      keepDeskChat: tarquen.keepDeskChat,
-      restoreDeskChat: tarquen.restoreDeskChat,
+    const bridge: Bridge = {
+      ...tarquen,
       startLocalChat: start,
       startCodexChat: start,
       startHomeChat: ({ messages, draftTarget, ...turn }) =>
