@@ -15,6 +15,7 @@ async function roomWithTask() {
   const task = { id: 'a1', display_id: 'TRQ-1', title: 'Sow beans', status: 'open' }
   const done = () => vi.fn().mockResolvedValue({ ok: true })
   const bridge = {
+    ...usual.bridge,
     readTaskProjection: vi.fn().mockResolvedValue({ projection: { tasks: [task] } }),
     createTask: done(),
     readTaskDetail: done(),

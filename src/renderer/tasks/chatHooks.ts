@@ -19,7 +19,7 @@ export function taskChatHooks(
       const note = staysOnDevice || isOrderAfterAll(text) ? '' : text.trim().slice(0, 4000)
       const engine = engineDisplayLabel(chats.state.getState().backendByThread[threadId] ?? 'nuvro')
       // The name of an actor has no blanks.
-      if (note) await bridge.noteTask?.({ ...taskContext, note, actor: engine.replace(/[^\w.-]+/g, '-') })
+      if (note) await bridge.noteTask({ ...taskContext, note, actor: engine.replace(/[^\w.-]+/g, '-') })
       onTasksChanged(projectId)
     },
   }

@@ -35,7 +35,7 @@ export function TaskReview({ item, proof }: { item: TaskBoardItem; proof: string
       onNoteChange={typed => board.dispatch({ type: 'revisionNoteChanged', key, note: typed })}
       onRevise={() => actions.reviseTaskFromBoard(item, note)}
       onReviewAndApprove={() =>
-        acceptReady ? actions.completeTaskFromBoard(item, proof) : startVerificationChat(item, proof, tell)
+        acceptReady ? actions.completeTaskFromBoard(item, proof) : startVerificationChat(item, tell)
       }
       verifyChatBusy={verification.kind === 'starting'}
       acceptReady={acceptReady}

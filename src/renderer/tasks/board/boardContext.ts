@@ -11,7 +11,7 @@ import { createVerification } from '../model/verificationChat'
 import { noteTasksChanged } from '../taskChanges'
 
 export function createBoardSession(workbench: Workbench) {
-  const bridge: Partial<Workbench['bridge']> = workbench.bridge
+  const { bridge } = workbench
   const now = Date.now
   const policy = createPolicy()
   const projects = () => workbench.projects.state.getState().list ?? []
@@ -19,8 +19,7 @@ export function createBoardSession(workbench: Workbench) {
   const { showChat, sendToChat } = createTaskChats(workbench, policy)
   const board = createTaskBoard({ bridge, projects, policy, onProjectChanged, now })
   const actions = createTaskActions({ bridge, board, policy, sendToChat, onProjectChanged, now })
-  const startReviewChat = bridge.startTaskReviewChat && actions.startReviewChatFromBoard
-  const startVerificationChat = createVerification({ board, startReviewChat, sendToChat })
+  const startVerificationChat = createVerification({ board, actions, sendToChat })
   return { board, actions, policy, showChat, sendToChat, startVerificationChat }
 }
 

@@ -11,11 +11,10 @@ export type TaskDetailLoad =
 
 /** `taskId` is the task's id or one of its references. */
 export async function loadTaskDetail(
-  bridge: Partial<Pick<Bridge, 'readTaskPage'>>,
+  bridge: Pick<Bridge, 'readTaskPage'>,
   projectPath: string,
   taskId: string,
 ): Promise<TaskDetailLoad> {
-  if (!bridge.readTaskPage) return { error: 'Task details are unavailable here.' }
   try {
     const { ok, error, page } = await bridge.readTaskPage({ projectPath, taskId })
     if (!ok || !page?.task) return { error: error || NOT_LOADED }

@@ -6,7 +6,7 @@ import type { LinkedTaskState, Project } from '../../../types'
 import type { Chats } from '../../chat/model'
 
 export interface RoomNeeds {
-  bridge: Partial<Bridge>
+  bridge: Bridge
   chats: Chats
   projects: { find(projectId: string): Pick<Project, 'path'> | undefined }
 }
@@ -46,7 +46,7 @@ export function roomOf({ bridge, chats, projects }: RoomNeeds, projectId: string
     const mentioned = mentionedTasks()
     if (mentioned.length + ledger().length === 0) return []
     // Without the project's tasks, the links stay as they are.
-    const read = await bridge.readTaskProjection?.(projectPath).catch(() => undefined)
+    const read = await bridge.readTaskProjection(projectPath).catch(() => undefined)
     // The ledger wins: an old "Task created" must not open a task that has ended since.
     const linkedTasks = refreshTeamHubLinkedTasks(
       mergeTeamHubLinkedTasks(mentioned, ledger()),

@@ -46,9 +46,9 @@ export function createRoomOrders(needs: RoomOrdersNeeds): ChatNeighbours['takeMe
     if (!title) throw new Error('Write what the task is.')
     const files = attachments.map(({ path }) => `Attached: ${path}`)
     const note = [`Asked in the chat: ${text}`, ...files, `Member owner: ${member}.`].join('\n')
-    const created = await bridge.createTask?.({ projectPath, title, note, actor: 'human' })
-    const taskId = created?.ok && (created.task?.id ?? created.task_id)
-    if (!taskId) throw new Error(toolErrorText(created?.error, 'Could not create task.'))
+    const created = await bridge.createTask({ projectPath, title, note, actor: 'human' })
+    const taskId = created.ok && (created.task?.id ?? created.task_id)
+    if (!taskId) throw new Error(toolErrorText(created.error, 'Could not create task.'))
     const meta = { kind: 'task_created', taskId, taskRef: created.task?.display_id ?? undefined }
     const said = await answer(message, `Made "${title}" a task. Say "start it" when work should begin.`, meta)
     await room.refreshLedger()
@@ -63,9 +63,9 @@ export function createRoomOrders(needs: RoomOrdersNeeds): ChatNeighbours['takeMe
 
     let isClaimed = false
     const failure = await (async () => {
-      const claim = await bridge.claimTask?.({ ...addressOf(room, task), owner: room.member })
-      if (!linkedTaskClaimAllowsStart(claim, room.member)) return claim?.error || 'unparsed_output'
-      isClaimed = claim?.ok === true
+      const claim = await bridge.claimTask({ ...addressOf(room, task), owner: room.member })
+      if (!linkedTaskClaimAllowsStart(claim, room.member)) return claim.error || 'unparsed_output'
+      isClaimed = claim.ok
       await beginTurn(room, task, message.text)
     })().catch(error => messageOf(error, 'unparsed_output'))
     starting.delete(threadId)
@@ -112,8 +112,8 @@ export function createRoomOrders(needs: RoomOrdersNeeds): ChatNeighbours['takeMe
     const note = 'Background start failed. Answered in the member room instead.'
     // The person gets an answer even if these fail.
     void Promise.allSettled([
-      bridge.recordLinkedTaskStartFailure?.({ stage: 'claim', reason }),
-      isClaimed && bridge.stopTask?.({ ...addressOf(room, task), note, actor: room.member }),
+      bridge.recordLinkedTaskStartFailure({ stage: 'claim', reason }),
+      isClaimed && bridge.stopTask({ ...addressOf(room, task), note, actor: room.member }),
     ])
     const notice = rowOf(
       'assistant',
@@ -135,8 +135,8 @@ export function createRoomOrders(needs: RoomOrdersNeeds): ChatNeighbours['takeMe
   const steer: Order = async (room, task, message) => {
     const { text } = message
     const taskContext = addressOf(room, task)
-    const noted = await bridge.noteTask?.({ ...taskContext, note: text })
-    if (!noted?.ok) throw new Error(`That could not be added to "${task.title}". Try again.`)
+    const noted = await bridge.noteTask({ ...taskContext, note: text })
+    if (!noted.ok) throw new Error(`That could not be added to "${task.title}". Try again.`)
     const threadId = chatOf(room, task)
     if (known().runningThreads.has(threadId)) {
       chats.queueFollowUp(threadId, { text, attachments: [], options: { origin: 'task', taskContext } })

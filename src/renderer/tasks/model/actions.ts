@@ -16,7 +16,7 @@ const STOPS_AT_ONCE = 8
 
 export interface ActionNeeds extends Omit<BoardNeeds, 'projects'> {
   board: TaskBoard
-  sendToChat?: SendToTaskChat
+  sendToChat: SendToTaskChat
 }
 
 export type TaskActions = ReturnType<typeof createTaskActions>
@@ -46,7 +46,7 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
       event: 'task_finish',
       async work(address, ref) {
         log('task_finish_started', {}, item)
-        const { projection } = await granted(bridge.finishTask?.({ ...address, proof, actor }))
+        const { projection } = await granted(bridge.finishTask({ ...address, proof, actor }))
         onProjectChanged(projectId)
         takeProjection(projectId, projection)
         await refreshAfter(projectId, 'Task finished', WITHOUT_AUTO_ACCEPT)
@@ -83,7 +83,7 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
       fields: { reward },
       async work(address, ref) {
         log('task_review_started', { reward }, item)
-        const { projection } = await granted(bridge.reviewTask?.({ ...address, reward, proof, actor }))
+        const { projection } = await granted(bridge.reviewTask({ ...address, reward, proof, actor }))
         onProjectChanged(project.id)
         takeProjection(project.id, projection)
         await refreshAfter(project.id, 'Proof accepted')
@@ -106,7 +106,7 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
       failure: 'Could not revise the task. Try again.',
       event: 'task_revise',
       async work(address, ref) {
-        const { projection } = await granted(bridge.reviseTask?.({ ...address, note, actor }))
+        const { projection } = await granted(bridge.reviseTask({ ...address, note, actor }))
         dispatch({ type: 'revisionNoteChanged', key, note: '' })
         onProjectChanged(project.id)
         takeProjection(project.id, projection)
@@ -132,9 +132,6 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
 
   async function startReviewChatFromBoard(item: TaskBoardItem) {
     const { key, project } = item
-    const { startTaskReviewChat } = bridge
-    if (!startTaskReviewChat)
-      return void showError('Could not open task review chat. Restart the app and try again.')
     let started = undefined as { contract: TaskReviewChatContract; task?: TaskProjectionTask } | undefined
     await run(item, {
       progress: ref => `Starting review chat ${ref}`,
@@ -143,7 +140,7 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
       async work(address, ref) {
         dispatch({ type: 'reviewErrorCleared', key })
         const { contract, task, version } = await granted(
-          startTaskReviewChat({ ...address, actor: 'codex-review' }),
+          bridge.startTaskReviewChat({ ...address, actor: 'codex-review' }),
         )
         if (!contract?.codex_prompt)
           throw new Error('Task review chat did not return a fresh verification contract.')
@@ -165,15 +162,15 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
   }
 
   async function continueTaskFromBoard(item: TaskBoardItem): Promise<void> {
-    const { continueTaskWork } = bridge
-    if (!continueTaskWork) return showError('Could not continue the task. Restart the app and try again.')
     await run(item, {
       progress: ref => `Continuing work from ${ref}`,
       failure: 'Could not continue the task. Try again.',
       event: 'continue_work',
       async work(address, ref) {
         log('continue_work_started', {}, item)
-        const { next_task_id, created } = await granted(continueTaskWork({ ...address, actor: 'codex' }))
+        const { next_task_id, created } = await granted(
+          bridge.continueTaskWork({ ...address, actor: 'codex' }),
+        )
         onProjectChanged(item.project.id)
         await refreshAfter(item.project.id, 'Work continued')
         return {
@@ -185,7 +182,6 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
   }
 
   async function getItDoneFromBoard(item: TaskBoardItem): Promise<void> {
-    if (!sendToChat) return showError('Could not run the task. Restart the app and try again.')
     // The name of an actor has no blanks.
     const owner = (taskOwner(item.task) || policy.getState().driver.toLowerCase()).replace(/[^\w.-]+/g, '-')
     await run(item, {
@@ -195,7 +191,7 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
       async work(address, ref) {
         log('get_it_done_started', { owner }, item)
         let { task } = item
-        if (!TAKEN.has(normalized(task.status)) && bridge.claimTask) {
+        if (!TAKEN.has(normalized(task.status))) {
           const claim = await granted(
             bridge.claimTask({ ...address, owner }),
             'Could not claim the task. Try again.',
@@ -205,7 +201,7 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
         }
         const note = `Get it done: ${owner} should run this task now and return proof for Review.`
         // The chat says the same, so it may fail.
-        await bridge.noteTask?.({ ...address, taskId: task.id, actor: owner, note }).catch(() => {})
+        await bridge.noteTask({ ...address, taskId: task.id, actor: owner, note }).catch(() => {})
         await sendToChat({ ...item, task }, getItDoneMessage(owner), 'get_it_done', owner)
         await refreshAfter(item.project.id, 'Task started', WITHOUT_AUTO_ACCEPT)
         return { outcome: `Sent ${ref} to ${owner}`, fields: { owner } }
@@ -223,9 +219,9 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
         log('next_cycle_started', {}, item)
         const note = `Next cycle: deferred from Tasks on ${new Date(now()).toISOString()}. Move this out of today's flow until it becomes the next useful move.`
         const requests = [
-          () => (item.lane === 'validate' ? bridge.reviseTask?.({ ...address, note, actor }) : undefined),
-          () => bridge.backlogTask?.({ ...address, reason: note, actor }),
-          () => bridge.noteTask?.({ ...address, note, actor }),
+          () => (item.lane === 'validate' ? bridge.reviseTask({ ...address, note, actor }) : undefined),
+          () => bridge.backlogTask({ ...address, reason: note, actor }),
+          () => bridge.noteTask({ ...address, note, actor }),
         ]
         let isDeferred = false
         let lastError = ''
@@ -263,7 +259,7 @@ export function createTaskActions({ bridge, board, policy, sendToChat, onProject
         isQuiet: true,
         async work(address, ref) {
           const { projection } = await granted(
-            bridge.stopTask?.({ ...address, note: 'Cleared from Plan.', actor }),
+            bridge.stopTask({ ...address, note: 'Cleared from Plan.', actor }),
           )
           takeProjection(item.project.id, projection)
           // The projection still has tasks to be stopped later.

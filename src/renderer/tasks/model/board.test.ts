@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { Bridge } from '../../../../bridge/page'
+import { fakeBridge } from '../../../../test/support/fakeIpc'
 import type { TaskProjection, TaskProjectionTask } from '../../../types'
 import { createTaskActions } from './actions'
 import { createTaskBoard } from './board'
@@ -30,7 +31,8 @@ const projectionOf = (...statuses: string[]): TaskProjection => ({
 
 async function boardOf(statuses: string[], members: Partial<Bridge> = {}) {
   const projection = projectionOf(...statuses)
-  const bridge: { -readonly [Name in keyof Bridge]?: Bridge[Name] } = {
+  const bridge: { -readonly [Name in keyof Bridge]: Bridge[Name] } = {
+    ...fakeBridge().tarquen,
     readTaskProjection: async () => ({ projection }),
     ...members,
   }

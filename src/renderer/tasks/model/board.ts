@@ -26,7 +26,7 @@ const COUNTS = ['accepted', 'scanned', 'skipped', 'failed'] as const
 export type UxFields = Parameters<Bridge['logTaskUxEvent']>[0]
 
 export interface BoardNeeds {
-  bridge: Partial<Bridge>
+  bridge: Bridge
   projects: () => readonly TaskBoardRow['project'][]
   policy: StoreApi<ExecutionPolicy>
   onProjectChanged: (projectId: string) => void
@@ -50,7 +50,7 @@ export function createTaskBoard({ bridge, projects, policy, onProjectChanged, no
       taskRef: taskDisplayRef(item.task),
     }
     // Nothing depends on the log.
-    bridge.logTaskUxEvent?.({ action, ...identity, ...fields }).catch(() => {})
+    bridge.logTaskUxEvent({ action, ...identity, ...fields }).catch(() => {})
   }
 
   function takeProjection(projectId: string, projection: TaskProjection | undefined): void {
@@ -85,10 +85,6 @@ export function createTaskBoard({ bridge, projects, policy, onProjectChanged, no
     { force = false, announce = false, source = force ? 'manual' : 'auto' }: AutoAcceptOptions = {},
   ): Promise<AutoAcceptNotice | undefined> {
     if (!(force || policy.getState().autoApprove) || state.getState().approving) return undefined
-    if (!bridge.autoAcceptCertified) {
-      if (force) showError('Could not approve these tasks. Restart the app and try again.')
-      return undefined
-    }
     const paths = new Set(projectPaths.flatMap(path => path || []))
     if (paths.size === 0) return undefined
 
@@ -125,14 +121,14 @@ export function createTaskBoard({ bridge, projects, policy, onProjectChanged, no
     const attempt = ++attempts.create
     dispatch({ type: 'createStarted', attempt })
     try {
-      const answer = await bridge.createTask?.({
+      const answer = await bridge.createTask({
         projectPath: project.path,
         title,
         tag,
         note,
         actor: 'human',
       })
-      if (!answer || answer.ok === false) throw new Error(answer?.error)
+      if (answer.ok === false) throw new Error(answer.error)
       log('task_create_succeeded', {
         projectId,
         result: 'ok',

@@ -7,11 +7,11 @@ import type { TaskMessage } from '../../../types'
  * which may lack older ones.
  */
 export async function personsNotes(
-  bridge: Partial<Pick<Bridge, 'readTaskDetail'>>,
+  bridge: Pick<Bridge, 'readTaskDetail'>,
   address: { projectPath: string; taskId: string },
   known: readonly TaskMessage[] = [],
 ): Promise<string> {
-  const read = await bridge.readTaskDetail?.(address).catch(() => undefined)
+  const read = await bridge.readTaskDetail(address).catch(() => undefined)
   return listOf(read?.task?.messages ?? known)
     .filter(({ actor, content }) => actor === 'human' && content?.trim())
     .map(({ content }) => content.trim())

@@ -86,14 +86,3 @@ export const getItDoneMessage = (owner: string): string =>
 const VERIFY = 'Verify this is actually done before I accept it.'
 
 export const contractVerificationMessage = (contractPrompt: string): string => lines(VERIFY, contractPrompt)
-
-/** For a window that can't ask the tool for a review contract. */
-export const plainVerificationMessage = (proof: string, verifier: string): string =>
-  lines(
-    VERIFY,
-    proof ? `Proof claim: ${proof}` : 'No proof is attached yet. Produce it.',
-    verifier
-      ? `Run the verifier and paste the real output: ${verifier}`
-      : 'Name and run the exact check that proves this.',
-    'Walk me through it line by line: the command run, the file changed, and the output. I will confirm before accepting.',
-  )

@@ -54,10 +54,10 @@ export async function runRowOperation(
 
 /** The answer of a granted request. Throws a refusal. */
 export async function granted<Answer extends { ok: boolean; error?: string }>(
-  asked: Promise<Answer> | undefined,
+  asked: Promise<Answer>,
   fallback = '',
 ): Promise<Answer> {
   const answer = await asked
-  if (!answer || answer.ok === false) throw new Error(answer?.error || fallback)
+  if (answer.ok === false) throw new Error(answer.error || fallback)
   return answer
 }

@@ -1,10 +1,9 @@
 /** Before a proof is accepted, an agent checks it afresh in the task's chat. */
 import { messageOf } from '../../../lib/base/errors'
-import { trimmedTextOf } from '../../../lib/base/json/fields'
 import type { TaskActions } from './actions'
 import type { TaskBoard } from './board'
 import type { TaskBoardItem } from './boardState'
-import { contractVerificationMessage, plainVerificationMessage } from './prompts'
+import { contractVerificationMessage } from './prompts'
 import type { SendToTaskChat } from './taskChats'
 
 export interface VerificationChatState {
@@ -41,15 +40,14 @@ export function verificationChatState(
 
 export interface VerificationNeeds {
   board: Pick<TaskBoard, 'log' | 'dispatch'>
-  startReviewChat?: TaskActions['startReviewChatFromBoard']
+  actions: Pick<TaskActions, 'startReviewChatFromBoard'>
   sendToChat: SendToTaskChat
 }
 
-export function createVerification({ board, startReviewChat, sendToChat }: VerificationNeeds) {
+export function createVerification({ board, actions, sendToChat }: VerificationNeeds) {
   let attempts = 0
   return async function startVerificationChat(
     item: TaskBoardItem,
-    proof: string,
     tell: (event: VerificationChatEvent) => void,
   ): Promise<void> {
     board.log('verify_chat_started', { lane: item.lane }, item)
@@ -58,11 +56,7 @@ export function createVerification({ board, startReviewChat, sendToChat }: Verif
     const fail = (message: string) => tell({ type: 'fail', attempt, message })
     tell({ type: 'start', attempt })
     try {
-      if (!startReviewChat) {
-        const verifier = trimmedTextOf(item.task.metadata?.verify)
-        return await sendToChat(item, plainVerificationMessage(proof, verifier), 'verify')
-      }
-      const prompt = (await startReviewChat(item))?.contract.codex_prompt
+      const prompt = (await actions.startReviewChatFromBoard(item))?.contract.codex_prompt
       if (prompt) await sendToChat(item, contractVerificationMessage(prompt), 'verify')
       else fail('Fresh verification chat did not start. Try again before accepting proof.')
     } catch (error) {

@@ -1,3 +1,4 @@
+import type { Bridge } from '../../../../bridge/page'
 import { CANNOT_HAND_OFF, PLANS_ONLY } from '../../../lib/members/handoffLines'
 import { buildMemberPersonaBlock } from '../../../lib/members/personaBlock'
 import { buildTeamHubLinkedTaskContext } from '../../../lib/teamHub/linkedTasks/ledger'
@@ -8,11 +9,10 @@ import { paragraphs } from '../../chat/prompts/promptText'
 import type { PromptFacts } from '../../chat/prompts/turnPrompt'
 import { cloudEngineLabel } from '../../engines/engineNames'
 import type { Projects } from '../../projects/projects'
-import type { RoomNeeds } from '../../tasks/linkedTasks/room'
 
 /** Who answers in a member's chat, read anew for every turn: its mission and its loop change between two. */
 export async function roomPrompt(
-  { bridge, projects }: Pick<RoomNeeds, 'bridge'> & { projects: Pick<Projects, 'find'> },
+  { bridge, projects }: { bridge: Partial<Bridge>; projects: Pick<Projects, 'find'> },
   { projectId, threadId, context, history, taskContext, planMode }: TurnFacts,
   { backend, session }: Pick<PromptFacts, 'backend' | 'session'>,
 ): Promise<Pick<PromptFacts, 'member' | 'room'>> {

@@ -30,7 +30,7 @@ export function createRoomUpdates(needs: RoomNeeds) {
     /** The main process writes it and tells all windows, whichever has the room open. */
     async function appendMemberRoomTaskUpdate(update: Message): Promise<void> {
       if (!room || messagesOf(room.threadId)?.some(({ id }) => id === update.id)) return
-      await bridge.upsertThreadMessage?.(projectId, room.threadId, update)
+      await bridge.upsertThreadMessage(projectId, room.threadId, update)
       await room.refreshLedger()
     }
 
@@ -47,7 +47,7 @@ export function createRoomUpdates(needs: RoomNeeds) {
       ...address,
       turnId: `${reply?.id}_ended`,
       linkedTask: updatedTask,
-      readTasks: async () => (await bridge.readTaskProjection?.(room.projectPath))?.projection?.tasks,
+      readTasks: async () => (await bridge.readTaskProjection(room.projectPath)).projection?.tasks,
       appendMemberRoomTaskUpdate,
     })
     followUps.set(threadId, cancel)
