@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Bridge } from '../../../bridge/page'
+import { fakeBridge } from '../../../test/support/fakeIpc'
 import type { CliReadiness, ModelCatalog } from '../../types'
 import { createEngines } from './createEngines'
 
@@ -15,9 +16,10 @@ const catalogWith = (recommended: string) => {
   return { engines: { codex: { recommended, models } } } as unknown as ModelCatalog
 }
 
-async function openWindow(bridge: Partial<Bridge>) {
+async function openWindow(members: Partial<Bridge>) {
+  const bridge = { ...fakeBridge().tarquen, ...members }
   const engines = createEngines({ bridge, page: new EventTarget() as Window, now: () => 1e12 })
-  await vi.waitFor(() => expect(engines.state.getState().catalog ?? !bridge.getModelCatalog).toBeTruthy())
+  await vi.waitFor(() => expect(engines.state.getState().catalog ?? !members.getModelCatalog).toBeTruthy())
   return engines
 }
 

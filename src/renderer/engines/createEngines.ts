@@ -44,7 +44,7 @@ export interface Engines {
 }
 
 export interface EnginesNeeds {
-  bridge: Partial<Bridge> | undefined
+  bridge: Bridge
   page?: Pick<Window, 'addEventListener' | 'removeEventListener'>
   now?: () => number
 }
@@ -68,7 +68,7 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
   }
 
   async function readCatalog(): Promise<void> {
-    const catalog = await bridge?.getModelCatalog?.()
+    const catalog = await bridge.getModelCatalog()
     if (!catalog) return
     followRecommendedCodexModel(catalog)
     const defaults = readEngineDefaults()
@@ -78,14 +78,14 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
   }
 
   async function readReadiness(): Promise<void> {
-    const { cli, signedIn = false } = (await bridge?.getConfig?.()) ?? {}
+    const { cli, signedIn = false } = await bridge.getConfig()
     // Keeps the result of a check that was quicker.
     if (cli) state.setState(known => ({ readiness: known.readiness ?? cli }))
     state.setState(known => ({ cloud: known.cloud ?? { signedIn } }))
   }
 
   async function readCloudReadiness(): Promise<void> {
-    const answer = await bridge?.getNuvro2ModelAvailability?.().catch(() => undefined)
+    const answer = await bridge.getNuvro2ModelAvailability().catch(() => undefined)
     // It fails without a reason only when the person is signed out.
     if (answer)
       state.setState({ cloud: { signedIn: answer.ok || !!answer.error, modelIds: answer.modelIds } })
@@ -93,7 +93,7 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
 
   const askPrograms = singleFlight(async () => {
     state.setState({ isChecking: true })
-    const answer = await bridge?.refreshLocalCli?.({ quick: true }).catch(() => undefined)
+    const answer = await bridge.refreshLocalCli({ quick: true }).catch(() => undefined)
     state.setState({ isChecking: false, ...(answer?.cli && { readiness: answer.cli }) })
   })
 
@@ -105,7 +105,7 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
   const applyCatalog = () => void readCatalog().catch(() => {})
   applyCatalog()
   void readReadiness().catch(() => {})
-  const unsubscribe = bridge?.onModelCatalogChanged?.(applyCatalog)
+  const unsubscribe = bridge.onModelCatalogChanged(applyCatalog)
   page.addEventListener('storage', followOtherWindows)
 
   return {
@@ -122,13 +122,13 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
     },
     async refreshReadiness() {
       // The new catalog is announced to every window; without one the known models stay.
-      bridge?.refreshModelCatalog?.().catch(() => {})
+      bridge.refreshModelCatalog().catch(() => {})
       // A check under way may have missed what has just changed.
       if (state.getState().isChecking) await askPrograms()
       return askPrograms()
     },
     close() {
-      unsubscribe?.()
+      unsubscribe()
       page.removeEventListener('storage', followOtherWindows)
     },
   }

@@ -24,7 +24,7 @@ export const MEMBER_MODELS: { readonly [Engine in Backend]?: keyof OfferedModels
 }
 
 export interface EngineSwitchingNeeds {
-  bridge: Partial<Bridge>
+  bridge: Pick<Bridge, 'prewarmLocalClaude' | 'listCursorNuvroSkills' | 'getHomePlayerStatus'>
   chats: Pick<Chats, 'state' | 'loadThreadIntoWindow' | 'readThread' | 'saveEngineChoice'>
   engines: Pick<Engines, 'state' | 'setDefaults' | 'refreshReadiness'>
   picks: Composing['picks']
@@ -84,8 +84,8 @@ export function createEngineSwitching({
   /** It only saves time: the first message starts Claude otherwise, or gathers the skills that Cursor is told of. */
   function prepareEngine(engine: Backend, threadId: string, cwd: string | undefined): void {
     if (engine === 'claude')
-      bridge.prewarmLocalClaude?.({ threadId: threadId || undefined, cwd }).catch(() => {})
-    if (engine === 'cursor') bridge.listCursorNuvroSkills?.(cwd).catch(() => {})
+      bridge.prewarmLocalClaude({ threadId: threadId || undefined, cwd }).catch(() => {})
+    if (engine === 'cursor') bridge.listCursorNuvroSkills(cwd).catch(() => {})
   }
 
   /** The choice holds at once. Where it can't be saved now, as during a reply, the next message takes it along. */
@@ -115,10 +115,7 @@ export function createEngineSwitching({
   /** Settles when it is saved, and rejects with a sentence for the person. */
   async function setMemberEngine(teamMember: string, backend: Backend): Promise<void> {
     const { projectId, threadId, deskKey } = deskOf(teamMember)
-    if (
-      backend === 'home' &&
-      (await bridge.getHomePlayerStatus?.().catch(() => undefined))?.state !== 'ready'
-    )
+    if (backend === 'home' && (await bridge.getHomePlayerStatus().catch(() => undefined))?.state !== 'ready')
       throw new Error('Set up the Olni model on this Mac first.')
     const entry = readinessOf(backend)
     if (entry && !isEngineReady(entry))

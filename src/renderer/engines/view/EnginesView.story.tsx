@@ -10,11 +10,12 @@ const status = {
   },
 } as unknown as AcpConnectionStatus
 
-const tests = createEngineTests({ bridge: undefined, onStatus: () => {} })
-const tested = createEngineTests({
+const needs = {
   bridge: { refreshAcpTestNow: async () => ({ ok: true, refresh: { ok: true, durationMs: 1340 } }) },
   onStatus: () => {},
-})
+}
+const tests = createEngineTests(needs)
+const tested = createEngineTests(needs)
 void tested.refreshEngineTests(undefined, status)
 
 export const Tested = () => <EnginesView tests={tested} status={status} />

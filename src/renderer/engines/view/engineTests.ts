@@ -13,7 +13,7 @@ export interface EngineTestsState {
 }
 
 export interface EngineTestsNeeds {
-  bridge: Pick<Partial<Bridge>, 'refreshAcpTestNow'> | undefined
+  bridge: Pick<Bridge, 'refreshAcpTestNow'>
   /** The connections as they are now: they belong to whoever shows the view. */
   onStatus: (status: AcpConnectionStatus) => void
   now?: () => number
@@ -34,7 +34,6 @@ export function createEngineTests({ bridge, onStatus, now = Date.now }: EngineTe
     const startedAt = now()
     state.setState({ isBusy: true, error: '' })
     try {
-      if (!bridge?.refreshAcpTestNow) throw new Error(FAILED)
       const answer = await bridge.refreshAcpTestNow({ cwd: projectPath })
       const tested = answer.status ?? status
       if (answer.status) onStatus(answer.status)
