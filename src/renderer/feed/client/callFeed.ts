@@ -1,21 +1,17 @@
-import type { Bridge } from '../../../../bridge/page'
 import { numberOf, trimmedTextOf } from '../../../lib/base/json/fields'
 import type { FeedError, FeedResult } from '../../../lib/feed/view/records'
 import type { FeedIpcResult } from '../../../types'
-
-export type FeedBridge = Partial<Bridge>
 
 export const UNAVAILABLE = { ok: false, error: { status: 404, message: '', unavailable: true } } as const
 
 /** Every request of the feed goes through here. It never rejects; an answer that can't be read is unavailable. */
 export async function callFeed<Data>(
-  call: () => Promise<FeedIpcResult> | undefined,
+  call: () => Promise<FeedIpcResult>,
   read: (data: unknown) => Data | null,
 ): Promise<FeedResult<Data>> {
   try {
     const answer = await call()
-    if (answer?.ok !== true)
-      return !answer || answer.unavailable ? UNAVAILABLE : { ok: false, error: errorOf(answer) }
+    if (answer.ok !== true) return answer.unavailable ? UNAVAILABLE : { ok: false, error: errorOf(answer) }
     const data = read(answer.data)
     return data === null ? UNAVAILABLE : { ok: true, data }
   } catch {

@@ -1,4 +1,5 @@
 /** One project's feed, as a window asks it. */
+import type { Bridge } from '../../../../bridge/page'
 import { createSingleFlights } from '../../../lib/base/async/singleFlight'
 import { recordOf } from '../../../lib/base/json/fields'
 import {
@@ -20,7 +21,7 @@ import { each, text } from '../../../lib/feed/view/read/rules'
 import type { FeedReply, FeedResult } from '../../../lib/feed/view/records'
 import { savedTaskCheck } from '../../../lib/feed/view/words/checks'
 import type { FeedChoice, FeedFilter, FeedReadingEvent, FeedSource, Project } from '../../../types'
-import { callFeed, type FeedBridge } from './callFeed'
+import { callFeed } from './callFeed'
 import { createFeedStreams } from './streams'
 
 export type FeedClient = ReturnType<typeof createFeedClient>
@@ -33,7 +34,7 @@ export function feedSourceOf({ kind, path, businessId }: Partial<Project> = {}):
 export const keyOfSource = (source: FeedSource): string =>
   source.kind === 'local' ? `local:${source.projectPath}` : `cloud:${source.businessId}`
 
-export function createFeedClient(source: FeedSource, bridge: FeedBridge) {
+export function createFeedClient(source: FeedSource, bridge: Bridge) {
   const key = keyOfSource(source)
   const shareReplies = createSingleFlights<FeedResult<{ replies: FeedReply[] }>>()
 
@@ -43,85 +44,85 @@ export function createFeedClient(source: FeedSource, bridge: FeedBridge) {
     ...createFeedStreams(source, bridge),
 
     list: (filter: FeedFilter, cursor: string | null = null) =>
-      callFeed(() => bridge.feedCards?.({ source, filter, cursor }), normalizeFeedPage),
+      callFeed(() => bridge.feedCards({ source, filter, cursor }), normalizeFeedPage),
     opening: (warm: boolean) =>
-      callFeed(() => bridge.feedOpening?.({ source, warm }), textIn('line')).then(dataOf),
-    image: (ref: string) => callFeed(() => bridge.feedImage?.({ source, ref }), textIn('url')).then(dataOf),
+      callFeed(() => bridge.feedOpening({ source, warm }), textIn('line')).then(dataOf),
+    image: (ref: string) => callFeed(() => bridge.feedImage({ source, ref }), textIn('url')).then(dataOf),
     events: (events: FeedReadingEvent[]) =>
-      callFeed(() => bridge.feedEvents?.({ source, events }), recordOf).then(({ ok }) => ok),
+      callFeed(() => bridge.feedEvents({ source, events }), recordOf).then(({ ok }) => ok),
 
     decide: (cardId: string, choice: FeedChoice, key: string) =>
-      callFeed(() => bridge.feedDecide?.({ source, cardId, choice, key }), cardAnswer),
+      callFeed(() => bridge.feedDecide({ source, cardId, choice, key }), cardAnswer),
     dismiss: (cardId: string, undo = false) =>
       callFeed(
-        () => bridge.feedDismiss?.({ source, cardIds: [cardId], ...(undo && { undo }) }),
+        () => bridge.feedDismiss({ source, cardIds: [cardId], ...(undo && { undo }) }),
         data => normalizeBulkResult(data, undo),
       ),
     pass: (cardIds: string[], sessionId: string) =>
-      callFeed(() => bridge.feedPass?.({ source, cardIds, sessionId }), recordOf),
+      callFeed(() => bridge.feedPass({ source, cardIds, sessionId }), recordOf),
     react: (cardId: string, emoji: string) =>
-      callFeed(() => bridge.feedReact?.({ source, cardId, emoji }), cardAnswer),
+      callFeed(() => bridge.feedReact({ source, cardId, emoji }), cardAnswer),
     reply: (cardId: string, text: string) =>
-      callFeed(() => bridge.feedReply?.({ source, cardId, text }), cardAnswer),
+      callFeed(() => bridge.feedReply({ source, cardId, text }), cardAnswer),
     discuss: (cardId: string, retry: boolean) =>
-      callFeed(() => bridge.feedDiscuss?.({ source, cardId, retry }), cardAnswer),
+      callFeed(() => bridge.feedDiscuss({ source, cardId, retry }), cardAnswer),
     work: (cardId: string, replyId: string, retry: boolean) =>
-      callFeed(() => bridge.feedWork?.({ source, cardId, replyId, retry }), cardAnswer),
-    say: (text: string) => callFeed(() => bridge.feedSay?.({ source, text }), cardAnswer),
-    clear: () => callFeed(() => bridge.feedClear?.({ source, confirmed: true }), recordOf),
+      callFeed(() => bridge.feedWork({ source, cardId, replyId, retry }), cardAnswer),
+    say: (text: string) => callFeed(() => bridge.feedSay({ source, text }), cardAnswer),
+    clear: () => callFeed(() => bridge.feedClear({ source, confirmed: true }), recordOf),
 
     replies: (cardId: string) =>
       shareReplies(cardId, () =>
         callFeed(
-          () => bridge.feedReplies?.({ source, cardId }),
+          () => bridge.feedReplies({ source, cardId }),
           data => ({ replies: each(recordOf(data).replies, normalizeFeedReply) }),
         ),
       ),
     messages: (cardId: string) =>
       callFeed(
-        () => bridge.feedMessages?.({ source, cardId }),
+        () => bridge.feedMessages({ source, cardId }),
         data => each(recordOf(data).messages, normalizeFeedMessage),
       ),
     notes: () =>
       callFeed(
-        () => bridge.feedNotes?.({ source }),
+        () => bridge.feedNotes({ source }),
         data => each(recordOf(data).notes, normalizeFeedNote),
       ),
-    forgetNote: (id: string) => callFeed(() => bridge.feedForgetNote?.({ source, id }), recordOf),
+    forgetNote: (id: string) => callFeed(() => bridge.feedForgetNote({ source, id }), recordOf),
 
-    theme: () => callFeed(() => bridge.feedTheme?.({ source }), normalizeFeedTheme),
-    setTheme: (text: string) => callFeed(() => bridge.feedSetTheme?.({ source, text }), recordOf),
-    abilities: () => callFeed(() => bridge.feedAbilities?.({ source }), normalizeFeedAbilities),
-    engines: () => callFeed(() => bridge.feedEngines?.({ source }), normalizeFeedEngines),
-    settings: () => callFeed(() => bridge.feedSettings?.({ source }), normalizeFeedSettings),
+    theme: () => callFeed(() => bridge.feedTheme({ source }), normalizeFeedTheme),
+    setTheme: (text: string) => callFeed(() => bridge.feedSetTheme({ source, text }), recordOf),
+    abilities: () => callFeed(() => bridge.feedAbilities({ source }), normalizeFeedAbilities),
+    engines: () => callFeed(() => bridge.feedEngines({ source }), normalizeFeedEngines),
+    settings: () => callFeed(() => bridge.feedSettings({ source }), normalizeFeedSettings),
     setDefaultEngine: (engine: string, model?: string) =>
-      callFeed(() => bridge.feedSetDefaultEngine?.({ source, engine, ...(model && { model }) }), recordOf),
-    setEveryone: (on: boolean) => callFeed(() => bridge.feedSetEveryone?.({ source, on }), recordOf),
-    members: () => callFeed(() => bridge.feedMembers?.({ source }), normalizeFeedMembers),
+      callFeed(() => bridge.feedSetDefaultEngine({ source, engine, ...(model && { model }) }), recordOf),
+    setEveryone: (on: boolean) => callFeed(() => bridge.feedSetEveryone({ source, on }), recordOf),
+    members: () => callFeed(() => bridge.feedMembers({ source }), normalizeFeedMembers),
     setMember: (name: string, on: boolean) =>
-      callFeed(() => bridge.feedSetMember?.({ source, name, on }), recordOf),
+      callFeed(() => bridge.feedSetMember({ source, name, on }), recordOf),
     start: (auto: boolean, goal?: string) =>
-      callFeed(() => bridge.feedStart?.({ source, auto, ...(goal && { goal }) }), recordOf),
-    setupStatus: () => callFeed(() => bridge.feedSetup?.({ source, status: true }), setupStatus),
+      callFeed(() => bridge.feedStart({ source, auto, ...(goal && { goal }) }), recordOf),
+    setupStatus: () => callFeed(() => bridge.feedSetup({ source, status: true }), setupStatus),
     skipSetupQuestion: (cardId: string) =>
-      callFeed(() => bridge.feedSetup?.({ source, skip: cardId }), recordOf),
+      callFeed(() => bridge.feedSetup({ source, skip: cardId }), recordOf),
 
     /** Null also when the task can't be read: the card has its own proof. */
     async taskCheck(taskId: string) {
       if (source.kind !== 'local') return null
       const answer = await bridge
-        .readTaskDetail?.({ projectPath: source.projectPath, taskId })
+        .readTaskDetail({ projectPath: source.projectPath, taskId })
         .catch(() => null)
       return savedTaskCheck(recordOf(answer).task, source.projectPath, taskId)
     },
 
     /** Answers whether changes will be told. A window has one watch, so a later call replaces it. */
     watch: () =>
-      callFeed(() => bridge.feedWatch?.({ source }), recordOf).then(
+      callFeed(() => bridge.feedWatch({ source }), recordOf).then(
         result => result.ok && result.data.watching === true,
       ),
-    unwatch: () => void callFeed(() => bridge.feedUnwatch?.(), recordOf),
-    onChanged: (listener: () => void) => bridge.onFeedChanged?.(changed => changed.key === key && listener()),
+    unwatch: () => void callFeed(() => bridge.feedUnwatch(), recordOf),
+    onChanged: (listener: () => void) => bridge.onFeedChanged(changed => changed.key === key && listener()),
   }
 }
 

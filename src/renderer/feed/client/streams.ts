@@ -1,4 +1,5 @@
 /** The three streamed requests. Each listens before it asks: the first piece can overtake the answer. */
+import type { Bridge } from '../../../../bridge/page'
 import { type Fields, numberOf, recordOf } from '../../../lib/base/json/fields'
 import { isRecord } from '../../../lib/base/json/json'
 import { normalizeSent } from '../../../lib/feed/view/read/answers'
@@ -12,15 +13,15 @@ import {
 } from '../../../lib/feed/view/read/events'
 import { text } from '../../../lib/feed/view/read/rules'
 import type { FeedPingReason, FeedSource } from '../../../types'
-import { callFeed, type FeedBridge, UNAVAILABLE } from './callFeed'
+import { callFeed, UNAVAILABLE } from './callFeed'
 
-export function createFeedStreams(source: FeedSource, bridge: FeedBridge) {
+export function createFeedStreams(source: FeedSource, bridge: Bridge) {
   const cancelTalk =
     ({ streamId, stopListening }: Listening) =>
     () => {
       stopListening()
       // The stream has ended, or the window is going.
-      bridge.feedTalkCancel?.({ streamId }).catch(() => {})
+      bridge.feedTalkCancel({ streamId }).catch(() => {})
     }
 
   /** A message that is sent twice under the same `key` is there once. */
@@ -36,15 +37,10 @@ export function createFeedStreams(source: FeedSource, bridge: FeedBridge) {
       sent: sent ? normalizeSent(sent) : null,
       cancel: streaming === true ? cancelTalk(stream) : () => {},
     })
-    const result = await (bridge.feedTalkStream
-      ? callFeed(
-          () => bridge.feedTalkStream?.({ ...asked, streamId: stream.streamId }),
-          data => (isRecord(data) ? answer(data) : null),
-        )
-      : callFeed(
-          () => bridge.feedSend?.(asked),
-          sent => answer({ sent }),
-        ))
+    const result = await callFeed(
+      () => bridge.feedTalkStream({ ...asked, streamId: stream.streamId }),
+      data => (isRecord(data) ? answer(data) : null),
+    )
     if (!result.ok || !result.data.streaming) stream.stopListening()
     return result
   }
@@ -57,12 +53,12 @@ export function createFeedStreams(source: FeedSource, bridge: FeedBridge) {
     onEvent: (event: FeedAskEvent) => void,
     { independent = false } = {},
   ) {
-    if (source.kind !== 'local' || !bridge.onFeedTalkEvent) return UNAVAILABLE
+    if (source.kind !== 'local') return UNAVAILABLE
     const stream = listen(bridge.onFeedTalkEvent, normalizeAskEvent, onEvent, ['done', 'error'])
     const { streamId } = stream
     const result = await callFeed(
       () =>
-        bridge.feedAskStream?.({
+        bridge.feedAskStream({
           source,
           cardId,
           member,
@@ -87,7 +83,7 @@ export function createFeedStreams(source: FeedSource, bridge: FeedBridge) {
     /** Without `stop` the round goes on unheard, and its cards still land. */
     function cancel(stop = false): void {
       stopListening()
-      bridge.feedPingCancel?.({ streamId, ...(stop && { stop }) }).catch(() => {})
+      bridge.feedPingCancel({ streamId, ...(stop && { stop }) }).catch(() => {})
     }
     const answer = (raw: Fields, usual: number) => ({
       streaming: raw.streaming === true,
@@ -96,13 +92,13 @@ export function createFeedStreams(source: FeedSource, bridge: FeedBridge) {
       cancel: raw.streaming === true ? cancel : () => {},
     })
     const result = await callFeed(
-      () => bridge.onFeedPingEvent && bridge.feedPingStream?.({ ...asked, streamId }),
+      () => bridge.feedPingStream({ ...asked, streamId }),
       data => (isRecord(data) ? answer(data, data.streaming === true ? 1 : 0) : null),
     )
     if (!result.ok || result.data.cancel !== cancel) stopListening()
     if (result.ok || !result.error.unavailable) return result
     return callFeed(
-      () => bridge.feedPing?.(asked),
+      () => bridge.feedPing(asked),
       data => answer(recordOf(data), 1),
     )
   }
@@ -116,17 +112,17 @@ interface Listening {
 }
 
 function listen<Event extends { kind: string }>(
-  subscribe: FeedBridge['onFeedTalkEvent'],
+  subscribe: Bridge['onFeedTalkEvent'],
   read: (raw: Fields) => Event | null,
   onEvent: (event: Event) => void,
   lastKinds: string[],
 ): Listening {
   const streamId = crypto.randomUUID()
-  const unsubscribe = subscribe?.(raw => {
+  const unsubscribe = subscribe(raw => {
     const event = raw.streamId === streamId && read(raw)
     if (!event) return
     onEvent(event)
-    if (lastKinds.includes(event.kind)) unsubscribe?.()
+    if (lastKinds.includes(event.kind)) unsubscribe()
   })
-  return { streamId, stopListening: () => unsubscribe?.() }
+  return { streamId, stopListening: () => unsubscribe() }
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Bridge } from '../../../../bridge/page'
+import { fakeBridge } from '../../../../test/support/fakeIpc'
 import type { FeedIpcResult, FeedSource, FeedStreamEvent } from '../../../types'
-import type { FeedBridge } from '../client/callFeed'
 import { createFeedClient } from '../client/feedClient'
 import { createFeedSession } from './session'
 
@@ -15,7 +16,7 @@ const proposal = (id: string) => ({
 const pageOf = (...ids: string[]) => ok({ cards: ids.map(proposal) })
 
 function sessionOver(
-  members: Partial<Record<keyof FeedBridge, unknown>>,
+  members: Partial<Record<keyof Bridge, unknown>>,
   source: FeedSource = { kind: 'local', projectPath: '/p' },
 ) {
   const listeners = new Set<(event: FeedStreamEvent) => void>()
@@ -24,12 +25,13 @@ function sessionOver(
     return () => listeners.delete(listener)
   }
   const bridge = {
+    ...fakeBridge().tarquen,
     feedCards: async () => pageOf('a', 'b'),
     onFeedTalkEvent: subscribe,
     onFeedPingEvent: subscribe,
     ...members,
   }
-  const client = createFeedClient(source, bridge as FeedBridge)
+  const client = createFeedClient(source, bridge as Bridge)
   const session = createFeedSession({ client, onOpenLink() {}, onTeamStarted() {} })
   session.live.isMounted = true
   const push = (streamId: string, ...events: { kind: string; [field: string]: unknown }[]) => {
