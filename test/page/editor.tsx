@@ -2,6 +2,7 @@
 import { createRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
+import type { Bridge } from '../../bridge/page'
 import { likeBefore } from '../../src/lib/docs/markdown/likeBefore'
 import { slideIndexAtNode } from '../../src/renderer/docs/editor/editing/slides'
 import { MarkdownBlockEditor } from '../../src/renderer/docs/editor/MarkdownBlockEditor'
@@ -19,7 +20,8 @@ let setFile: (file: { text: string; path: string }) => void
 const heard: string[][] = []
 
 /** A test may add members. */
-const bridge = {
+const bridge: Bridge = {
+  ...window.tarquen!,
   async readDocImage(path: string) {
     heard.push(['readDocImage', path])
     return 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='

@@ -12,7 +12,7 @@ const READ_EVERY_MS = 1000
 export const isGoing = (status: unknown): boolean => status === 'queued' || status === 'running'
 
 export interface RunFollower {
-  readStatus?: (runId: string) => Promise<MissionBlockResult>
+  readStatus: (runId: string) => Promise<MissionBlockResult>
   isWanted: () => boolean
   showStage: (stage: string) => void
 }
@@ -24,7 +24,6 @@ export async function followRun(
 ): Promise<EmbedConfig | undefined> {
   const interrupted = (error: string) => ({ status: 'interrupted', error })
   if (!runId) return interrupted('this run has no receipt to check')
-  if (!readStatus) return interrupted('the run receipt cannot be reached')
 
   const deadline = Date.now() + FOLLOW_CAP_MS
   const read = () =>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { storyBridge } from '../../gallery/storyBridge'
 import { MarkdownBlockEditor, type MarkdownBlockEditorProps } from './MarkdownBlockEditor'
 
 const PLAN = `---
@@ -67,6 +68,8 @@ Referral,3100,220
 <!-- Ask legal about the trial. -->
 `
 
+const bridge = storyBridge()
+
 function Example({
   text,
   height,
@@ -75,7 +78,7 @@ function Example({
   const [value, setValue] = useState(text)
   return (
     <div style={{ height }}>
-      <MarkdownBlockEditor value={value} onChange={setValue} {...props} />
+      <MarkdownBlockEditor value={value} onChange={setValue} bridge={bridge} {...props} />
     </div>
   )
 }

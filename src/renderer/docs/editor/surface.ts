@@ -26,7 +26,7 @@ const LONGEST_STEP_MS = 3000
 export interface SurfaceHost {
   documentPath?: string
   projectPath?: string
-  bridge?: Partial<Bridge>
+  bridge: Bridge
   /** Select all was pressed with everything selected already. */
   onSelectAllInSource?: () => void
   /** A key is being typed. `peek` gives the text with what isn't recorded yet, and leaves the undo step whole. */
@@ -70,7 +70,7 @@ export function openSurface(
     keepLineAtEnd(root)
     layOutWithinReach(root)
     hydrateBlocks(surface)
-    void hydrateDocImages(root, surface.host.documentPath, surface.host.bridge?.readDocImage)
+    void hydrateDocImages(root, surface.host.documentPath, surface.host.bridge.readDocImage)
   }
 
   const read = () => likeBefore(shownText, elementToMarkdown(root))

@@ -53,8 +53,8 @@ export const generateChart = generating(async ({ prompt, context, surface }) => 
 })
 
 export const generatePicture = generating(async ({ prompt, surface }) => {
-  const answer = await surface.host.bridge?.blockImage?.(prompt)
-  if (!answer?.ok || !answer.dataUrl) throw new Error(answer?.error ?? UNAVAILABLE)
+  const answer = await surface.host.bridge.blockImage(prompt)
+  if (!answer.ok || !answer.dataUrl) throw new Error(answer.error ?? UNAVAILABLE)
   return { url: answer.dataUrl }
 })
 
@@ -82,7 +82,7 @@ function generating(generate: Generate) {
 }
 
 async function ask({ host }: Surface, prompt: string): Promise<string> {
-  const answer = await host.bridge?.blockLlm?.(prompt)
-  if (!answer?.ok || !answer.text) throw new Error(answer?.error ?? UNAVAILABLE)
+  const answer = await host.bridge.blockLlm(prompt)
+  if (!answer.ok || !answer.text) throw new Error(answer.error ?? UNAVAILABLE)
   return answer.text
 }

@@ -46,8 +46,8 @@ function followLink(event: MouseEvent, link: Element, { host }: Surface): void {
 
 /** An address of mail leads nowhere without a mail program. */
 async function open(address: string, { bridge, tell }: SurfaceHost): Promise<void> {
-  const isOpened = await bridge?.openExternal?.(address).catch(() => false)
-  if (isOpened === false) tell(`No program here opens ${address}`)
+  const isOpened = await bridge.openExternal(address).catch(() => false)
+  if (!isOpened) tell(`No program here opens ${address}`)
 }
 
 const isBelowText = ({ clientY }: MouseEvent, root: HTMLElement) =>

@@ -14,9 +14,9 @@ const readsOf = new WeakMap<Element, Reads>()
 export async function hydrateDocImages(
   root: Element,
   documentPath: string | undefined,
-  readPicture: PictureReader | undefined,
+  readPicture: PictureReader,
 ): Promise<void> {
-  if (!documentPath || !readPicture) return void readsOf.delete(root)
+  if (!documentPath) return void readsOf.delete(root)
   if (readsOf.get(root)?.documentPath !== documentPath)
     readsOf.set(root, { documentPath, inFlight: new Map() })
   const reads = readsOf.get(root)!

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import type { Bridge } from '../../../../../../bridge/page'
 import type { AppDescriptor, AppScreenAnswer } from '../../../../../types'
 import { LocalApp } from '../../../../apps/local/LocalCatalogApp'
 import { AppExperienceView } from '../../../../apps/screen/AppExperienceView'
@@ -26,8 +25,8 @@ export function AppBlockPicker({
   const [{ apps, error }, setListed] = useState<{ apps?: AppDescriptor[]; error?: string }>({})
   useEffect(() => {
     if (!projectPath) return setListed({ error: 'Open this note in a project to use its apps.' })
-    Promise.resolve(bridge?.listApps?.(projectPath)).then(
-      answer => setListed(answer?.ok ? { apps: answer.apps.filter(canBeEmbedded) } : { error: NOT_LISTED }),
+    bridge.listApps(projectPath).then(
+      answer => setListed(answer.ok ? { apps: answer.apps.filter(canBeEmbedded) } : { error: NOT_LISTED }),
       () => setListed({ error: NOT_LISTED }),
     )
   }, [bridge, projectPath])
@@ -39,7 +38,7 @@ export function AppBlockPicker({
     if (slug && !chosen) return <p role="status">This app is unavailable in this project.</p>
     if (apps.length === 0) return <p role="status">No apps available to embed.</p>
     if (chosen?.render === 'local' && projectPath)
-      return <LocalApp key={slug} bridge={bridge as Bridge} slug={slug} projectPath={projectPath} />
+      return <LocalApp key={slug} bridge={bridge} slug={slug} projectPath={projectPath} />
     return slug && <AppBlockExperienceView key={slug} {...app} />
   }
 
@@ -77,9 +76,7 @@ function AppBlockExperienceView({ bridge, projectPath, slug }: AppProps) {
   const [answer, setAnswer] = useState<AppScreenAnswer>()
   useEffect(() => {
     const failed = { ok: false, experience: null, error: 'Could not load this app.' }
-    Promise.resolve(bridge?.getAppExperience?.(slug, projectPath) ?? failed).then(setAnswer, () =>
-      setAnswer(failed),
-    )
+    bridge.getAppExperience(slug, projectPath).then(setAnswer, () => setAnswer(failed))
   }, [bridge, projectPath, slug])
 
   if (!answer) return <p role="status">Loading app…</p>

@@ -30,7 +30,7 @@ export async function showAppName(block: HTMLElement, surface: Surface): Promise
   const { bridge, projectPath } = surface.host
   const slug = textOf(blockConfig(block).slug)
   if (!slug || !projectPath) return
-  const listed = await bridge?.listApps?.(projectPath).catch(() => undefined)
+  const listed = await bridge.listApps(projectPath).catch(() => undefined)
   const name = listed?.ok && listed.apps.find(app => app.slug === slug)?.name
   if (blockConfig(block).slug === slug) showInBlock(block, surface, 'config', name || slug)
 }

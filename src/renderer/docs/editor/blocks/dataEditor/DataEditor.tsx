@@ -54,7 +54,6 @@ function DataForm({ block, first, surface, onClose }: Opened & { surface: Surfac
   const [edit, setEdit] = useState(first)
   const [remark, setRemark] = useState('')
   const { bridge, projectPath } = surface.host
-  const listTeam = edit.lang === 'fleet' && bridge?.listProjectTeam
 
   function save() {
     onClose()
@@ -68,9 +67,9 @@ function DataForm({ block, first, surface, onClose }: Opened & { surface: Surfac
   }
 
   async function fillFromTeam() {
-    if (!listTeam || !projectPath) return
+    if (!projectPath) return
     try {
-      const members = await listTeam(projectPath, true)
+      const members = await bridge.listProjectTeam(projectPath, true)
       setRemark(members.length > 0 ? '' : 'This project has no team yet.')
       setEdit(now => {
         const config = writeDataBlockEdit(now)
@@ -100,7 +99,7 @@ function DataForm({ block, first, surface, onClose }: Opened & { surface: Surfac
             <DataFields edit={edit} onChange={change => setEdit({ ...edit, ...change })} />
             {remark && <small role="alert">{remark}</small>}
             <footer>
-              {listTeam && projectPath && (
+              {edit.lang === 'fleet' && projectPath && (
                 <Button look="quiet" onClick={fillFromTeam}>
                   Fill from the team
                 </Button>

@@ -18,7 +18,6 @@ export async function runMission(block: HTMLElement, surface: Surface): Promise<
   showBusy(block, true)
   try {
     if (!prompt) throw new Error('Type a mission first.')
-    if (!bridge?.runMissionBlock) throw new Error("Missions can't be run here.")
     const context = documentContextAround(surface.root, block)
     const {
       ok,
@@ -49,10 +48,9 @@ export function resumeMissionBlock(block: HTMLElement, surface: Surface): void {
 
 async function follow(block: HTMLElement, surface: Surface, runId: string): Promise<void> {
   const { bridge, projectPath, documentPath } = surface.host
-  const read = bridge?.getMissionBlockStatus
   showBusy(block, true)
   const ending = await followRun(runId, {
-    readStatus: read && (() => read({ runId, projectPath, documentPath })),
+    readStatus: () => bridge.getMissionBlockStatus({ runId, projectPath, documentPath }),
     isWanted: () => block.isConnected,
     showStage: stage => showInBlock(block, surface, 'status', stage),
   })

@@ -32,7 +32,6 @@ export const sendMissionBlockToTask = (block: HTMLElement, surface: Surface): Pr
     try {
       if (!projectPath) throw new Error('Open this document inside a project first.')
       if (!prompt) throw new Error('Type a mission first.')
-      if (!bridge?.delegateTask) throw new Error('Task bridge unavailable.')
       show('Sending', 'Creating one reviewable task.')
       const answer = await bridge.delegateTask(taskOfMission(projectPath, prompt))
       if (!answer.ok) throw new Error(answer.error)
@@ -49,12 +48,11 @@ export const sendMissionBlockToTask = (block: HTMLElement, surface: Surface): Pr
 /** Says what has become of a block's task: at once, and again whenever the pointer comes to its card. */
 export function showTaskStatus(block: HTMLElement, surface: Surface): void {
   const { projectPath, bridge } = surface.host
-  const readTask = bridge?.readTaskDetail
   const taskId = taskRefOf(block)
-  if (!taskId || !projectPath || !readTask) return
+  if (!taskId || !projectPath) return
   const read = () =>
     readings(block, async () => {
-      const line = await readTask({ projectPath, taskId }).then(
+      const line = await bridge.readTaskDetail({ projectPath, taskId }).then(
         ({ ok, task, error }) =>
           ok && task ? describeTaskStatus(taskId, task) : `Task ${taskId} created. ${error || NOT_READ}`,
         error => `Task ${taskId} created. ${messageOf(error, NOT_READ)}`,
