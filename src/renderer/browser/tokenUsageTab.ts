@@ -5,18 +5,17 @@ export const TOO_MANY_TABS = 'Close a browser tab, then try again.'
 const DASHBOARD = '/dashboard/admin'
 const SECTION = 'token-usage'
 
-type Tabs = Partial<Pick<Bridge, 'browserGetState' | 'browserActivateTab' | 'browserOpenTab'>>
+type Tabs = Pick<Bridge, 'browserGetState' | 'browserActivateTab' | 'browserOpenTab'>
 
 /** Shows the service's token-usage dashboard in the in-app browser, if possible in the tab that already has it. */
 export async function openTokenUsageTab(
   bridge: Tabs,
   appUrl: string,
-): Promise<{ ok: true } | { ok: false; reason: 'unavailable' | 'tab_cap' | 'error' }> {
-  if (!bridge.browserOpenTab) return { ok: false, reason: 'unavailable' }
+): Promise<{ ok: true } | { ok: false; reason: 'tab_cap' | 'error' }> {
   try {
-    const browser = await bridge.browserGetState?.()
-    const tab = browser?.ok && browser.state?.tabs.find(({ url }) => isTokenUsageUrl(url, appUrl))
-    if (tab && (await bridge.browserActivateTab?.(tab.id))?.ok) return { ok: true }
+    const browser = await bridge.browserGetState()
+    const tab = browser.ok && browser.state?.tabs.find(({ url }) => isTokenUsageUrl(url, appUrl))
+    if (tab && (await bridge.browserActivateTab(tab.id)).ok) return { ok: true }
     const { ok, reason } = await bridge.browserOpenTab(
       new URL(`${DASHBOARD}?section=${SECTION}`, appUrl).href,
     )

@@ -16,7 +16,7 @@ export interface UpdateState {
 }
 
 export interface UpdatePromptNeeds {
-  tarquen?: Pick<Bridge, 'getUpdateStatus' | 'onUpdateEvent' | 'installUpdate'>
+  tarquen: Pick<Bridge, 'getUpdateStatus' | 'onUpdateEvent' | 'installUpdate'>
   storage?: Pick<typeof windowStorage, 'read' | 'write'>
 }
 
@@ -33,10 +33,10 @@ export function createUpdatePrompt({ tarquen, storage = windowStorage }: UpdateP
     /** Returns the function that stops listening. */
     follow(): () => void {
       let isFollowing = true
-      const stopListening = tarquen?.onUpdateEvent(status =>
+      const stopListening = tarquen.onUpdateEvent(status =>
         store.setState({ status, ...(status.status === 'downloaded' && { error: '' }) }),
       )
-      tarquen?.getUpdateStatus().then(
+      tarquen.getUpdateStatus().then(
         status => {
           if (isFollowing && status) store.setState({ status })
         },
@@ -45,7 +45,7 @@ export function createUpdatePrompt({ tarquen, storage = windowStorage }: UpdateP
       )
       return () => {
         isFollowing = false
-        stopListening?.()
+        stopListening()
       }
     },
 
@@ -61,8 +61,8 @@ export function createUpdatePrompt({ tarquen, storage = windowStorage }: UpdateP
       if (store.getState().isInstalling) return
       store.setState({ isInstalling: true, error: '' })
       try {
-        const answer = await tarquen?.installUpdate()
-        if (!answer?.ok) store.setState({ error: answer?.error || 'No update is ready to install.' })
+        const answer = await tarquen.installUpdate()
+        if (!answer.ok) store.setState({ error: answer.error || 'No update is ready to install.' })
       } catch (error) {
         store.setState({ error: error instanceof Error ? error.message : 'Could not install the update.' })
       } finally {

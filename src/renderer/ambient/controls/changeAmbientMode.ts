@@ -16,12 +16,11 @@ let isChanging = false
  * Stops, starts, or does both in turn. If a step fails, rejects with a message for the person and takes no further one.
  */
 export async function changeAmbientMode(
-  bridge: Partial<Pick<Bridge, 'nightModeStart' | 'nightModeStop'>>,
+  bridge: Pick<Bridge, 'nightModeStart' | 'nightModeStop'>,
   { stop, start, prefs, overtakes }: AmbientChange,
   onStatus: (status: NightModeStatus) => void,
 ): Promise<void> {
-  async function step(name: 'stop' | 'start', answer: Promise<NightModeStatus> | undefined) {
-    if (!answer) throw new Error('Ambient mode is unavailable.')
+  async function step(name: 'stop' | 'start', answer: Promise<NightModeStatus>) {
     const status = await answer
     if (!status || status.ok === false) throw new Error(status?.error || `Could not ${name} ambient mode.`)
     onStatus(status)
@@ -30,12 +29,12 @@ export async function changeAmbientMode(
       throw new Error('Ambient mode is still stopping. Try again shortly.')
   }
 
-  if (overtakes) return step('stop', bridge.nightModeStop?.())
+  if (overtakes) return step('stop', bridge.nightModeStop())
   if (isChanging) throw new Error('Ambient mode is changing state. Try again shortly.')
   isChanging = true
   try {
-    if (stop) await step('stop', bridge.nightModeStop?.())
-    if (start) await step('start', bridge.nightModeStart?.(prefs))
+    if (stop) await step('stop', bridge.nightModeStop())
+    if (start) await step('start', bridge.nightModeStart(prefs))
   } finally {
     isChanging = false
   }
