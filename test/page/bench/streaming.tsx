@@ -9,6 +9,7 @@ import { ComposingProvider, createComposing, Input } from '../../../src/renderer
 import { ChatsProvider, createChats } from '../../../src/renderer/chat/model'
 import { MessageRow, type MessageRowProps } from '../../../src/renderer/chat/thread/message/MessageRow'
 import { ThreadView } from '../../../src/renderer/chat/thread/ThreadView'
+import { storyBridge } from '../../../src/renderer/gallery/storyBridge'
 import type { ChatEventEnvelope, Message, Thread } from '../../../src/types'
 import '../../../src/renderer/look/theme.css'
 import { AroundAChat } from './AroundAChat'
@@ -59,7 +60,7 @@ async function measureStreaming() {
   createRoot(page).render(
     <AroundAChat>
       <ChatsProvider value={chats}>
-        <ComposingProvider value={createComposing({ bridge: undefined })}>
+        <ComposingProvider value={createComposing({ bridge: storyBridge() })}>
           <div className="chat-screen">
             <ThreadView projectId="p" threadId="t" />
             <Input

@@ -26,8 +26,7 @@ const PRESETS = [
 export function AmbientListeningButton({ projectId }: { projectId: string }) {
   const { status, busy, error, toggle, pickPreset } = useAmbientMode(projectId)
   const [chosen, setChosen] = useState(readAmbientPreset)
-  const { bridge, dialogs } = useWorkbench()
-  const supported = 'nightModeStart' in bridge
+  const { dialogs } = useWorkbench()
   const listening = status?.state === 'listening'
   const changing = busy || status?.state === 'starting' || status?.state === 'stopping'
   const preset = (listening && status.preset) || chosen
@@ -42,36 +41,34 @@ export function AmbientListeningButton({ projectId }: { projectId: string }) {
     <div className="ambient-control">
       <IconButton
         className="ambient-button"
-        label={backgroundListeningButtonLabel({ supported, listening, changing, preset })}
+        label={backgroundListeningButtonLabel({ listening, changing, preset })}
         icon={<AmbientGlyph hasStopMark={listening} />}
         pressed={listening}
         aria-busy={changing}
-        disabled={!supported || changing}
+        disabled={changing}
         onClick={toggle}
       />
-      {supported && (
-        <Menu
-          side="top"
-          trigger={
-            <IconButton
-              className="ambient-options"
-              label={BACKGROUND_LISTENING_OPTIONS}
-              icon={<ChevronDown />}
-            />
-          }
-        >
-          <MenuHeading>Background listening style</MenuHeading>
-          <MenuChoices value={preset} onChange={pick}>
-            {PRESETS.map(({ id, label, note }) => (
-              <MenuChoice key={id} value={id} detail={note} disabled={busy}>
-                {label}
-              </MenuChoice>
-            ))}
-          </MenuChoices>
-          <MenuLine />
-          <MenuItem onSelect={() => dialogs.openSettings('voice')}>Microphone, wake words and more</MenuItem>
-        </Menu>
-      )}
+      <Menu
+        side="top"
+        trigger={
+          <IconButton
+            className="ambient-options"
+            label={BACKGROUND_LISTENING_OPTIONS}
+            icon={<ChevronDown />}
+          />
+        }
+      >
+        <MenuHeading>Background listening style</MenuHeading>
+        <MenuChoices value={preset} onChange={pick}>
+          {PRESETS.map(({ id, label, note }) => (
+            <MenuChoice key={id} value={id} detail={note} disabled={busy}>
+              {label}
+            </MenuChoice>
+          ))}
+        </MenuChoices>
+        <MenuLine />
+        <MenuItem onSelect={() => dialogs.openSettings('voice')}>Microphone, wake words and more</MenuItem>
+      </Menu>
       {error && <p role="alert">{error}</p>}
     </div>
   )
@@ -109,7 +106,7 @@ export function AmbientMicrophoneSign() {
   return (
     <IconButton
       className="ambient-button"
-      label={backgroundListeningButtonLabel({ supported: true, listening, changing: !listening })}
+      label={backgroundListeningButtonLabel({ listening, changing: !listening })}
       icon={<AmbientGlyph hasStopMark />}
       pressed
       onClick={toggle}

@@ -3,6 +3,7 @@ import type { Attachment } from '../../../types'
 import { EnginePicker } from '../../engines'
 import { offeredModels } from '../../engines/catalog/offeredModels'
 import { normalizeEngineDefaults } from '../../engines/engineDefaults'
+import { storyBridge } from '../../gallery/storyBridge'
 import { ComposingProvider, createComposing } from './composing'
 import { chatDrafts } from './drafts/chatDrafts'
 import { Input, type InputProps } from './Input'
@@ -12,7 +13,7 @@ const nothing = () => {}
 const never = () => new Promise<void>(nothing)
 
 const composing = createComposing({
-  bridge: {
+  bridge: storyBridge({
     listSlashCommands: async () => ({
       ok: true,
       commands: [
@@ -21,7 +22,7 @@ const composing = createComposing({
       ],
     }),
     readSlashSkill: async () => ({ ok: true, found: false }),
-  },
+  }),
 })
 const engine = normalizeEngineDefaults({})
 const { models } = offeredModels({ hidden: {}, seen: {}, defaults: engine, now: 0 })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { fakeBridge } from '../../../../test/support/fakeIpc'
 import { isHeic, isPicture } from './attachments/pictures'
 import { createSkills } from './commands/skills'
 import { matchingCommands, parseSlashSkillName, sentenceCaseLine } from './commands/slashCommands'
@@ -32,10 +33,11 @@ test('how the menu of slash words reads', () => {
 })
 
 test('a skill that cannot be read says what is wrong', async () => {
-  const unavailable = 'Skill loading is unavailable. Restart Nuvro and try again.'
-  await expect(createSkills(undefined).readSkill('', 'x')).rejects.toThrow(unavailable)
   const error = 'Select a project to use a skill.'
-  const refusing = createSkills({ readSlashSkill: async () => ({ ok: false, error }) })
+  const refusing = createSkills({
+    ...fakeBridge().tarquen,
+    readSlashSkill: async () => ({ ok: false, error }),
+  })
   await expect(refusing.readSkill('', 'x')).rejects.toThrow(error)
 })
 

@@ -19,7 +19,6 @@ export function voiceButtonLabel(state: VoiceButtonState): string {
 }
 
 export interface BackgroundListeningState {
-  supported: boolean
   listening?: boolean
   /** It is starting or stopping. */
   changing?: boolean
@@ -27,7 +26,6 @@ export interface BackgroundListeningState {
 }
 
 export function backgroundListeningButtonLabel(state: BackgroundListeningState): string {
-  if (!state.supported) return 'Background listening is not available here'
   if (state.listening) return 'Stop listening in the background'
   if (state.changing) return 'Background listening is changing'
   const effect = state.preset === 'night' ? 'Notes only, no replies' : 'Nuvro answers and starts team work'

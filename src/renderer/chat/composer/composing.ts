@@ -15,7 +15,7 @@ export interface Composing {
   picks: StoreApi<Record<string, Partial<EngineChoice>>>
 }
 
-export const createComposing = ({ bridge }: { bridge: Partial<Bridge> | undefined }): Composing => ({
+export const createComposing = ({ bridge }: { bridge: Bridge }): Composing => ({
   skills: createSkills(bridge),
   attaching: createAttaching(bridge),
   measureInputLatency: createInputLatency(bridge),

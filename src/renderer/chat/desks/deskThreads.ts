@@ -17,7 +17,7 @@ export const DEFAULT_MEMBER = 'nuvro'
 export const HOME_PLAYER = 'home-player'
 
 export interface DeskThreadsNeeds {
-  bridge: Partial<Pick<Bridge, 'archiveThread'>>
+  bridge: Pick<Bridge, 'archiveThread'>
   chats: Chats
   navigation: Navigation
   firstProjectId: () => string | undefined
@@ -113,7 +113,7 @@ export function createDeskThreads({
     if (!(await chats.startOver(projectId, deskKey, desk))) return
     navigation.go({ mainView: 'chat', projectId, threadId: deskKey })
     // A chat that another window edits can't be archived.
-    await Promise.allSettled(earlier.map(({ id }) => bridge.archiveThread?.(projectId, id, true)))
+    await Promise.allSettled(earlier.map(({ id }) => bridge.archiveThread(projectId, id, true)))
     await reload(projectId)
   }
 

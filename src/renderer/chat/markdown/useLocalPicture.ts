@@ -16,4 +16,4 @@ export function useLocalPicture(path: string | null): string | undefined {
   return loaded?.path === path ? loaded?.address : undefined
 }
 
-const readPicture = async (path: string) => window.tarquen?.readImagePreview?.(path).catch(() => null)
+const readPicture = async (path: string) => window.tarquen?.readImagePreview(path).catch(() => null)

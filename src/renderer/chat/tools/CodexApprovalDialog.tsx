@@ -71,7 +71,7 @@ export function CodexApprovalDialog({ approval }: { approval: CodexApprovalPaylo
 /** Empty when the answer has arrived: then the request goes away by itself. */
 async function failureOf(approvalId: string, decision: 'accept' | 'decline'): Promise<string> {
   try {
-    const answer = await window.tarquen?.respondCodexApproval?.({ approvalId, decision })
+    const answer = await window.tarquen?.respondCodexApproval({ approvalId, decision })
     return answer?.ok ? '' : answer?.error || FAILED
   } catch (error) {
     return (error instanceof Error && error.message) || FAILED

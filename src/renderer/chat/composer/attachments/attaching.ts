@@ -5,21 +5,18 @@ import { isHeic } from './pictures'
 
 export type Attaching = ReturnType<typeof createAttaching>
 
-export function createAttaching(
-  bridge: Pick<Partial<Bridge>, 'pathForFile' | 'savePastedImage' | 'pickAttachments'> | undefined,
-) {
+export function createAttaching(bridge: Pick<Bridge, 'pathForFile' | 'savePastedImage' | 'pickAttachments'>) {
   /** Addresses under which the page can show the pictures, by path. */
   const previews = new Map<string, string>()
 
   async function attachPastedFile(file: File): Promise<Attachment | undefined> {
-    const path = await bridge?.pathForFile?.(file)
+    const path = await bridge.pathForFile(file)
     if (path) {
       const { type: mimeType, size: sizeBytes } = file
       const name = file.name || path.split(/[\\/]/).at(-1) || 'image'
       if (!isHeic({ path, name, mimeType })) previews.set(path, URL.createObjectURL(file))
       return { path, name, mimeType, sizeBytes, source: 'file' }
     }
-    if (!bridge?.savePastedImage) return undefined
     const dataUrl = await readAsDataUrl(file)
     const saved = await bridge.savePastedImage({
       name: file.name || `pasted-image-${Date.now()}.png`,
@@ -60,7 +57,7 @@ export function createAttaching(
     /** The person picks files in the system's dialog. Rejects with a message for them. */
     async pickFiles(): Promise<Attachment[]> {
       try {
-        return (await bridge?.pickAttachments?.()) ?? []
+        return await bridge.pickAttachments()
       } catch (error) {
         throw new Error(attachFailure(error))
       }

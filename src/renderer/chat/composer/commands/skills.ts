@@ -4,21 +4,17 @@ import { ACTIVE_PROJECT_KEY } from '../../../frame/workbench/activeProjectKey'
 import { windowStorage } from '../../../windowStorage'
 import type { InvokedSkill, SlashCommand } from './slashCommands'
 
-const UNAVAILABLE = 'Skill loading is unavailable. Restart Nuvro and try again.'
 const FAILED = 'Could not load this skill. Try again.'
 const LIST_FAILED = 'Could not load skills. Try again.'
 
 export type Skills = ReturnType<typeof createSkills>
 
 export function createSkills(
-  bridge:
-    | Pick<Partial<Bridge>, 'readSlashSkill' | 'listSlashCommands' | 'listProjects' | 'getConfig'>
-    | undefined,
+  bridge: Pick<Bridge, 'readSlashSkill' | 'listSlashCommands' | 'listProjects' | 'getConfig'>,
 ) {
   return {
     /** Nothing when no skill has this name. Rejects with what the person can be told. */
     async readSkill(projectPath: string, name: string): Promise<InvokedSkill | undefined> {
-      if (!bridge?.readSlashSkill) throw new Error(UNAVAILABLE)
       const answer = await bridge.readSlashSkill(projectPath, name).catch(error => {
         throw error instanceof Error ? error : new Error(FAILED)
       })
@@ -30,19 +26,19 @@ export function createSkills(
     },
 
     async listCommands(projectPath: string, refresh: boolean): Promise<readonly SlashCommand[]> {
-      const answer = await bridge?.listSlashCommands?.(projectPath, refresh).catch(() => {
+      const answer = await bridge.listSlashCommands(projectPath, refresh).catch(() => {
         throw new Error(LIST_FAILED)
       })
-      if (answer && !answer.ok) throw new Error(answer.error || LIST_FAILED)
-      return answer?.commands ?? []
+      if (!answer.ok) throw new Error(answer.error || LIST_FAILED)
+      return answer.commands ?? []
     },
 
     /** For a chat that has no project: the folder in which its skills lie. Empty when there is none. */
     async resolveProjectPath(): Promise<string> {
       try {
         const activeId = windowStorage.read(ACTIVE_PROJECT_KEY)
-        const projects = (await bridge?.listProjects?.()) ?? []
-        if (projects.length === 0) return (await bridge?.getConfig?.())?.cwd ?? ''
+        const projects = await bridge.listProjects()
+        if (projects.length === 0) return (await bridge.getConfig()).cwd
         const active = projects.find(({ id, path }) => id === activeId && path)
         return (active ?? projects.find(({ path }) => path))?.path ?? ''
       } catch {

@@ -5,7 +5,7 @@ const REPORT_EVERY_MS = 60_000
 
 export type MeasureInputLatency = ReturnType<typeof createInputLatency>
 
-export function createInputLatency(bridge: Pick<Partial<Bridge>, 'recordInputLatency'> | undefined) {
+export function createInputLatency(bridge: Pick<Bridge, 'recordInputLatency'>) {
   let reportedAt = Number.NEGATIVE_INFINITY
 
   /** Comes after the text has changed, with the time stamp of the key. */
@@ -22,7 +22,7 @@ export function createInputLatency(bridge: Pick<Partial<Bridge>, 'recordInputLat
         if (paint - reportedAt < REPORT_EVERY_MS) return
         reportedAt = paint
         bridge
-          ?.recordInputLatency?.({ firstFrameMs: firstFrame - keyTime, frameGapMs: paint - firstFrame })
+          .recordInputLatency({ firstFrameMs: firstFrame - keyTime, frameGapMs: paint - firstFrame })
           // One sample less.
           .catch(() => {})
       })

@@ -5,7 +5,7 @@ import { isMailAddress, isWebAddress, localFilePathFromHref, markdownLinkPath } 
 
 export const LINK_FAILED = 'This link could not be opened.'
 
-type LinkBridge = Partial<Pick<Bridge, 'openLocalFile' | 'browserOpenTab' | 'openExternal'>>
+type LinkBridge = Pick<Bridge, 'openLocalFile' | 'browserOpenTab' | 'openExternal'>
 
 export function chatLinkClickHandler(
   bridge: LinkBridge | undefined,
@@ -29,10 +29,10 @@ export function chatLinkClickHandler(
     if (document && onDocument) return onDocument(document, link)
     const file = localFilePathFromHref(href)
     if (file) {
-      if (!(await succeeds(bridge?.openLocalFile?.(file)))) onFailure()
+      if (!(await succeeds(bridge?.openLocalFile(file)))) onFailure()
     } else if (isWebAddress(href)) {
-      if (inApp && (await succeeds(bridge?.browserOpenTab?.(href)))) onOpenedInApp()
-      else if (!(await succeeds(bridge?.openExternal?.(href, 'chrome')))) onFailure()
+      if (inApp && (await succeeds(bridge?.browserOpenTab(href)))) onOpenedInApp()
+      else if (!(await succeeds(bridge?.openExternal(href, 'chrome')))) onFailure()
     } else onFailure()
   }
 }

@@ -48,7 +48,7 @@ test.each<[link: string, files: string[], truncated: boolean, answer: string]>([
 })
 
 test('a project in the cloud has no documents on this computer', async () => {
-  await expect(resolveMarkdownLink(undefined, '', 'a.md')).rejects.toThrow(
+  await expect(resolveMarkdownLink({ listMarkdownFiles: vi.fn() }, '', 'a.md')).rejects.toThrow(
     'Open a local project to read this file.',
   )
 })

@@ -2,7 +2,7 @@ import type { Bridge } from '../../../../../bridge/page'
 
 /** The absolute path of a document that a chat links to. What it rejects with is told to the person. */
 export async function resolveMarkdownLink(
-  bridge: Partial<Pick<Bridge, 'listMarkdownFiles'>> | undefined,
+  bridge: Pick<Bridge, 'listMarkdownFiles'>,
   projectRoot: string,
   linkPath: string,
 ): Promise<string> {
@@ -13,7 +13,7 @@ export async function resolveMarkdownLink(
   if (linkPath.includes('/')) return path
 
   // A bare name may mean a file anywhere in the project. Where nobody can look, it means the one at the root.
-  const listing = await bridge?.listMarkdownFiles?.(projectRoot).catch(() => undefined)
+  const listing = await bridge.listMarkdownFiles(projectRoot).catch(() => undefined)
   if (!listing) return path
   const { files, truncated } = listing
   const copies = files.filter(file => file.name === linkPath && file.path.startsWith(`${root}/`))

@@ -20,7 +20,7 @@ export function useAmbientActions({ date, startedAt, review, reviewOnly, lastLin
   // The card itself doesn't keep the taps.
   useEffect(() => {
     if (!date) return
-    window.tarquen?.ambientOutcomeItems?.(date).then(
+    window.tarquen?.ambientOutcomeItems(date).then(
       ({ items = [] }) => {
         const kept = Object.fromEntries(items.flatMap(({ id, tap }) => (tap ? [[id, tap]] : [])))
         setTaps(known => ({ ...kept, ...known }))
@@ -34,7 +34,7 @@ export function useAmbientActions({ date, startedAt, review, reviewOnly, lastLin
     const attempt = ++lastAttempt.current
     tellApproval({ type: 'start', id, attempt })
     const failure = await failureOf(
-      window.tarquen?.nightModeApproveJob?.(id) ?? { ok: false, error: 'Task approval is unavailable' },
+      window.tarquen?.nightModeApproveJob(id) ?? { ok: false, error: 'Task approval is unavailable' },
       'Could not approve task',
     )
     if (failure) tellApproval({ type: 'error', id, message: failure })
@@ -59,12 +59,11 @@ export function useAmbientActions({ date, startedAt, review, reviewOnly, lastLin
     save,
     taps,
     approveAmbientJob,
-    undoAutoAction: (id: string) =>
-      saveOutcome(id, window.tarquen?.nightModeUndo?.(id), 'Could not undo that'),
+    undoAutoAction: (id: string) => saveOutcome(id, window.tarquen?.nightModeUndo(id), 'Could not undo that'),
     /** An item of an earlier session lies under its own day. */
     async tapAmbientOutcome(id: string, tap: AmbientTap, date = session.date): Promise<void> {
       if (!date) return
-      const answer = window.tarquen?.ambientOutcomeTap?.({ date, id, tap })
+      const answer = window.tarquen?.ambientOutcomeTap({ date, id, tap })
       if (await saveOutcome(id, answer, 'Could not save outcome')) setTaps(known => ({ ...known, [id]: tap }))
     },
     /** True once it is kept. */
@@ -72,7 +71,7 @@ export function useAmbientActions({ date, startedAt, review, reviewOnly, lastLin
       const { date, sessionAt } = session
       if (!date || !sessionAt) return false
       const previousLines = lastLines.slice(-LINES_BEFORE).map(line => line.text)
-      const answer = window.tarquen?.ambientOutcomeMissed?.({ date, sessionAt, text, previousLines })
+      const answer = window.tarquen?.ambientOutcomeMissed({ date, sessionAt, text, previousLines })
       return saveOutcome('missed', answer, 'Could not save missed request')
     },
   }
