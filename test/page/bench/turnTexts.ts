@@ -1,5 +1,4 @@
 /** Runs in a page: how much an engine reads for each kind of turn, in a project and a teammate's room that are well used. */
-import type { Bridge } from '../../../bridge/page'
 import {
   buildTeamCommanderInlinePrompt,
   buildTeamCommandSnapshot,
@@ -9,6 +8,7 @@ import { formatTeamCommanderTranscriptForPrompt } from '../../../src/lib/teamHub
 import { buildOperatingCommand } from '../../../src/lib/teamHub/commander/operating/buildCommand'
 import { toldBy } from '../../../src/renderer/chat/prompts/sessionMemory'
 import { buildTurnPrompt, type PromptFacts } from '../../../src/renderer/chat/prompts/turnPrompt'
+import { storyBridge } from '../../../src/renderer/gallery/storyBridge'
 import { buildTaskChatPrompt, getItDoneMessage } from '../../../src/renderer/tasks/model/prompts'
 import { roomPrompt } from '../../../src/renderer/teamHub/memberRoom/roomPrompt'
 import type { Backend } from '../../../src/types'
@@ -24,10 +24,10 @@ const history = Array.from(
   }),
 )
 const project = { id: 'p', name: 'Garden', path: '/p', kind: 'local', addedAt: 1 } as const
-const bridge: Partial<Bridge> = {
+const bridge = storyBridge({
   readCwdNuvro: async () => ({ content: text(8000) }),
   readProjectMemberDesk: async () => ({ content: text(12_000), files: [], logs: [] }),
-}
+})
 const request = 'Thanks!'
 const context = { teamMember: 'ana', compressedBrief: text(3000) }
 const taskContext = { taskId: 'a1', projectPath: '/p' }

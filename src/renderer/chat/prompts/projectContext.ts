@@ -10,21 +10,19 @@ const LONGEST_LISTING = 140
 const DEEPEST_LEVEL = 2
 const GENERATED = new Set(['.git', 'node_modules', 'dist', 'build', '.next', '.turbo', 'coverage', 'vendor'])
 
-type Reader = Partial<Bridge>
-
 /** The member, the feature and the documents that a chat is about. */
 export async function contextBlocks(
-  bridge: Reader,
+  bridge: Bridge,
   { teamMember, feature, attachedDocs = [] }: NuvroContext = {},
   projectPath?: string,
 ): Promise<Block[]> {
   async function documentOf(type: 'team' | 'feature', slug: string): Promise<string> {
-    const own = projectPath ? await bridge.readProjectNuvroDoc?.(projectPath, type, slug) : undefined
-    return own?.content || (await bridge.readNuvroDoc?.(type, slug))?.content || ''
+    const own = projectPath ? await bridge.readProjectNuvroDoc(projectPath, type, slug) : undefined
+    return own?.content || (await bridge.readNuvroDoc(type, slug)).content || ''
   }
 
   async function member(slug: string): Promise<Block[]> {
-    const desk = projectPath ? await bridge.readProjectMemberDesk?.(projectPath, slug) : undefined
+    const desk = projectPath ? await bridge.readProjectMemberDesk(projectPath, slug) : undefined
     const files = desk?.files.filter(({ isDir }) => !isDir).slice(0, 12) ?? []
     const logs = desk?.logs.slice(0, 6) ?? []
     const content = paragraphs(
@@ -41,7 +39,7 @@ export async function contextBlocks(
   }
 
   async function attached(path: string): Promise<Block> {
-    const { content, error, binary } = (await bridge.readFile?.(path)) ?? {}
+    const { content, error, binary } = await bridge.readFile(path)
     return about(`## Attached Doc: ${path.split(/[\\/]/).at(-1)}`, error || binary ? '' : cut(content))
   }
 
@@ -62,11 +60,11 @@ const about = (heading: string, text = ''): Block => ({
 })
 
 /** For an engine that can't look into the project itself. */
-export async function buildWorkspaceSnapshot(bridge: Reader, root: string | undefined): Promise<string> {
+export async function buildWorkspaceSnapshot(bridge: Bridge, root: string | undefined): Promise<string> {
   const listing: string[] = []
 
   async function walk(folder: string, level: number): Promise<void> {
-    const { files = [], error } = (await bridge.listDir?.(folder)) ?? {}
+    const { files = [], error } = await bridge.listDir(folder)
     for (const { name, isDir } of error ? [] : files) {
       if (GENERATED.has(name) || listing.length === LONGEST_LISTING) continue
       listing.push(`${'  '.repeat(level)}${isDir ? '/' : ''}${name}`)

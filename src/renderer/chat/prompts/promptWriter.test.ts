@@ -24,7 +24,7 @@ async function roomAtWork() {
   main.saved.set('t', { id: 't', projectId: 'p', title: 'Ana', createdAt: 1, updatedAt: 1, messages: room })
   const usual = main.openWindow(1)
   const project = { id: 'p', name: 'Garden', path: '/p' }
-  const bridge: Partial<Bridge> = {
+  const bridge: Bridge = {
     ...usual.bridge,
     readProjectMemberDesk: async () => ({ content: desk, files: [], logs: [] }),
   }

@@ -4,8 +4,7 @@ import type { ChatHooks } from '../model'
 import { createSessionMemory, missedBy, type SessionStorage, toldBy } from './sessionMemory'
 import { buildTurnPrompt, isCommandOf, keepsSession } from './turnPrompt'
 
-type PromptWriterNeeds = Pick<Workbench, 'projects'> & {
-  bridge: Partial<Workbench['bridge']>
+type PromptWriterNeeds = Pick<Workbench, 'bridge' | 'projects'> & {
   chats: Pick<Workbench['chats'], 'state'>
   engines: Pick<Workbench['engines'], 'state'>
 }

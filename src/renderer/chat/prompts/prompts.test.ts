@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Bridge } from '../../../../bridge/page'
+import { fakeBridge } from '../../../../test/support/fakeIpc'
 import type { Attachment, Backend, Message } from '../../../types'
 import { buildNuvro2ContinuationMessages } from '../../cloudEngine/cloudLanes'
 import { cloudEngineLabel } from '../../engines/engineNames'
@@ -10,7 +11,9 @@ import { buildTurnPrompt, type PromptFacts } from './turnPrompt'
 
 const said = (role: Message['role'], text: string): Message => ({ id: text, role, text, createdAt: 1 })
 const history = [said('user', 'Which vine?'), said('assistant', 'The old\none.')]
-const bridge: Partial<Bridge> = {
+const bridge: Bridge = {
+  ...fakeBridge().tarquen,
+  readProjectMemberDesk: async () => ({ content: null, files: [], logs: [] }),
   readCwdNuvro: async () => ({ content: 'BRIEF' }),
   readProjectNuvroDoc: async (_, type) => ({ content: `${type} document` }),
   readFile: async path => (path === '/v/a.md' ? { content: 'x'.repeat(12_001) } : { error: 'gone' }),

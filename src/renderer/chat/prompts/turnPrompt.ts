@@ -52,7 +52,7 @@ const WITHOUT_COMMANDS: readonly Backend[] = ['codex', 'cursor', 'grok', 'muse',
 export const isCommandOf = (backend: Backend, request: string): boolean =>
   isEngineCommand(request) && !WITHOUT_COMMANDS.includes(backend) && !cloudEngineLabel(backend)
 
-export async function buildTurnPrompt(bridge: Partial<Bridge>, facts: PromptFacts): Promise<TurnPrompt> {
+export async function buildTurnPrompt(bridge: Bridge, facts: PromptFacts): Promise<TurnPrompt> {
   const { backend, request, session, history, project, member, attachments = [] } = facts
   const path = project?.path
   const files = attachmentsText(attachments)
@@ -113,14 +113,10 @@ function openDocument({ backend, openDocPath = '', planMode, session }: PromptFa
   return { about: OPEN_DOCUMENT, text: session?.told[OPEN_DOCUMENT] ? CLOSED_DOC_NOTE : '' }
 }
 
-async function orientation(
-  bridge: Partial<Bridge>,
-  backend: Backend,
-  path: string | undefined,
-): Promise<Block[]> {
+async function orientation(bridge: Bridge, backend: Backend, path: string | undefined): Promise<Block[]> {
   if (!path) return []
   // A turn goes on without its brief.
-  const brief = await bridge.readCwdNuvro?.(path).catch(() => undefined)
+  const brief = await bridge.readCwdNuvro(path).catch(() => undefined)
   // Muse has no tools to look with.
   const listing = backend === 'muse' ? await buildWorkspaceSnapshot(bridge, path) : ''
   return present([

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { fakeBridge } from '../../../../test/support/fakeIpc'
 import { readByModel, withContext } from '../../../lib/cloudEngine/context/backendCut'
 import { BROWSER_NOTE } from '../../../lib/cloudEngine/context/browserNote'
 import { typedWords } from '../../../lib/cloudEngine/routing/typedWords'
@@ -23,6 +24,10 @@ if dry:
 ---
 Commit everything and push it.`
 
+const bridge = {
+  ...fakeBridge().tarquen,
+  listDir: async () => ({ path: '/p', parent: '/', files: [] }),
+}
 const FILE = { path: '/p/a.txt', name: 'a.txt', mimeType: 'text/plain', source: 'file' } as const
 
 const turns: Record<string, Partial<PromptFacts>> = {
@@ -58,7 +63,7 @@ test.each(engines.flatMap(backend => Object.keys(turns).map(turn => [backend, tu
   async (backend, turn) => {
     const project = { name: 'Garden', path: '/p', kind: 'local' } as const
     const facts = { request: REQUEST, history: [], project, backend, ...turns[turn] }
-    const { text } = await buildTurnPrompt({}, facts)
+    const { text } = await buildTurnPrompt(bridge, facts)
     const read = cloudEngineLabel(backend)
       ? readByModel(withContext(text, ['<document>\nOpen\n---\n</document>', BROWSER_NOTE]))
       : text

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { fakeBridge } from '../../../../test/support/fakeIpc'
 import { buildTurnPrompt } from '../../chat/prompts/turnPrompt'
 import { roomPrompt } from './roomPrompt'
 
@@ -15,7 +16,8 @@ test.each([
   const turn = { projectId: 'p', threadId, context, userText: 'Well?', request: 'Well?', history: [] }
   const engine = { backend: 'cursor' } as const
   const facts = { ...turn, ...(await roomPrompt(needs, turn, engine)), ...engine }
-  const { text: prompt } = await buildTurnPrompt({}, facts)
+  const bridge = { ...fakeBridge().tarquen, readNuvroDoc: async () => ({ content: null }) }
+  const { text: prompt } = await buildTurnPrompt(bridge, facts)
   expect(prompt.split('Mission: Grow beans.')).toHaveLength(2)
   expect(prompt).toContain('This engine cannot start background work')
   expect(prompt).not.toMatch(/team_handoff|codex exec/)

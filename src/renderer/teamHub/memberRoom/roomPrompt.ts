@@ -12,16 +12,14 @@ import type { Projects } from '../../projects/projects'
 
 /** Who answers in a member's chat, read anew for every turn: its mission and its loop change between two. */
 export async function roomPrompt(
-  { bridge, projects }: { bridge: Partial<Bridge>; projects: Pick<Projects, 'find'> },
+  { bridge, projects }: { bridge: Pick<Bridge, 'listProjectTeam'>; projects: Pick<Projects, 'find'> },
   { projectId, threadId, context, history, taskContext, planMode }: TurnFacts,
   { backend, session }: Pick<PromptFacts, 'backend' | 'session'>,
 ): Promise<Pick<PromptFacts, 'member' | 'room'>> {
   const { name: projectName, path: projectPath, kind } = projects.find(projectId) ?? {}
   // The turn also works without the record.
-  const team = projectPath
-    ? await bridge.listProjectTeam?.(projectPath, kind !== 'cloud').catch(() => [])
-    : []
-  const member = team?.find(({ slug }) => slug === context?.teamMember)
+  const team = projectPath ? await bridge.listProjectTeam(projectPath, kind !== 'cloud').catch(() => []) : []
+  const member = team.find(({ slug }) => slug === context?.teamMember)
   const cannotDelegate = planMode ? PLANS_ONLY : hasOurTools(backend) ? '' : CANNOT_HAND_OFF
   const room = { context, member, messages: history, projectName, projectPath, threadId, cannotDelegate }
   const identity = roomIdentity(room)
