@@ -7,6 +7,7 @@ import type { Message } from '../../../src/types'
 import '../../../src/renderer/look/theme.css'
 import { ChatsProvider, createChats } from '../../../src/renderer/chat/model'
 import { ThreadView } from '../../../src/renderer/chat/thread/ThreadView'
+import { storyBridge } from '../../../src/renderer/gallery/storyBridge'
 import { AroundAChat } from './AroundAChat'
 
 const MESSAGES = 5000
@@ -15,7 +16,7 @@ const PIXELS_A_FRAME = 120
 
 async function measureReading() {
   const chats = createChats({
-    bridge: {
+    bridge: storyBridge({
       loadThread: async (projectId, id) => ({
         id,
         projectId,
@@ -24,7 +25,7 @@ async function measureReading() {
         updatedAt: 1,
         messages: savedMessages(),
       }),
-    },
+    }),
     showChat: () => {},
     findProject: () => undefined,
     givenNameOf: () => undefined,

@@ -37,7 +37,7 @@ async function measureStreaming() {
   const listeners = new Set<(event: ChatEventEnvelope) => void>()
   let requestId = ''
   const chats = createChats({
-    bridge: {
+    bridge: storyBridge({
       onChatEvent(listen) {
         listeners.add(listen)
         return () => listeners.delete(listen)
@@ -47,7 +47,8 @@ async function measureStreaming() {
       },
       loadThread: async () => savedChat(),
       saveThread: async thread => thread,
-    },
+      keepChatDraft: async () => {},
+    }),
     showChat: () => {},
     findProject: () => undefined,
     givenNameOf: () => undefined,

@@ -12,7 +12,7 @@ import type { Threads } from './threads'
 
 export interface ChatWindowsNeeds {
   state: StoreApi<ChatState>
-  bridge: Partial<Bridge> | undefined
+  bridge: Pick<Bridge, 'onChatWindowState' | 'getChatWindowState' | 'releaseChatWindow'>
   threads: Pick<Threads, 'readThread' | 'follow' | 'loadThreadIntoWindow' | 'projectOf'>
 }
 
@@ -53,30 +53,30 @@ export function createChatWindows({ state, bridge, threads }: ChatWindowsNeeds) 
     return messages.some(({ id }) => !known.has(id))
   }
 
-  const unsubscribe = bridge?.onChatWindowState?.(note)
+  const unsubscribe = bridge.onChatWindowState(note)
 
   return {
     /** The state of a chat, whether it is shown or not; nothing where nobody can tell. */
     ask: async (threadId: string): Promise<ChatWindowState | undefined> =>
-      bridge?.getChatWindowState?.({ threadId }).catch(() => undefined),
+      bridge.getChatWindowState({ threadId }).catch(() => undefined),
 
     showThread(projectId: string, threadId: string, pane?: 'split'): () => void {
       shown.set(pane, threadId)
-      bridge?.getChatWindowState?.({ threadId, resume: true, pane }).then(note, () => {})
+      bridge.getChatWindowState({ threadId, resume: true, pane }).then(note, () => {})
       void threads.loadThreadIntoWindow(projectId, threadId)
       return () => {
         if (shown.get(pane) === threadId) shown.delete(pane)
-        bridge?.releaseChatWindow?.({ threadId, pane }).catch(() => {})
+        bridge.releaseChatWindow({ threadId, pane }).catch(() => {})
       }
     },
 
     /** Gives back a chat that was only written to and isn't shown here. */
     leaveUnlessShown(threadId: string): void {
-      if (![...shown.values()].includes(threadId)) bridge?.releaseChatWindow?.({ threadId }).catch(() => {})
+      if (![...shown.values()].includes(threadId)) bridge.releaseChatWindow({ threadId }).catch(() => {})
     },
 
     readAlong,
-    close: () => unsubscribe?.(),
+    close: unsubscribe,
   }
 }
 

@@ -408,7 +408,7 @@ test('a deleted chat is gone from every window, and a later one with its id begi
   second.showThread('p', 't')
   void first.ask('Go')
   await wait()
-  await first.needs.bridge.deleteThread!('p', 't')
+  await first.needs.bridge.deleteThread('p', 't')
   engine().say({ type: 'result', result: 'Done.' })
   engine().end()
   await wait(60_000)
@@ -554,7 +554,7 @@ test('a turn in a long chat sends and gets back what it has changed, and not the
   const crossing: unknown[] = []
   const window = await openWindow(1, {
     async saveThread(thread) {
-      const heard = await saveThread!(thread)
+      const heard = await saveThread(thread)
       crossing.push(thread, heard)
       return heard
     },
@@ -579,7 +579,7 @@ async function windowOnFullDisk() {
   const window = await openWindow(1, {
     async saveThread(thread) {
       if (disk.isFull) throw new Error('ENOSPC: no space left on device, write')
-      return saveThread!(thread)
+      return saveThread(thread)
     },
   })
   const failure = () => window.state.getState().saveFailures.t

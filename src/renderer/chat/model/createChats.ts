@@ -23,8 +23,7 @@ import { createTurns } from './turns/turns'
 import { createVisualSummaries, withoutAbandonedSummaries } from './visualSummaries'
 
 export interface ChatsNeeds {
-  /** Missing in a page that isn't the application's own: then there is nothing to read, and sending says so. */
-  bridge: Partial<Bridge> | undefined
+  bridge: Bridge
   /** The frame shows this chat in its main pane. */
   showChat: (projectId: string, threadId: string) => void
   findProject: (projectId: string) => Project | undefined
@@ -121,18 +120,18 @@ export function createChats({
   })
 
   const subscriptions = [
-    bridge?.onChatEvent?.(createPushedEvents({ state, threads, neighbours, now })),
+    bridge.onChatEvent(createPushedEvents({ state, threads, neighbours, now })),
     // A window may have closed in the middle of a reply.
-    bridge?.onChatWindowState?.(({ ownerWindowId }) => ownerWindowId === null && recovery.lookSoon()),
-    bridge?.onChatDraft?.(change => {
+    bridge.onChatWindowState(({ ownerWindowId }) => ownerWindowId === null && recovery.lookSoon()),
+    bridge.onChatDraft(change => {
       void windows.readAlong(change)
       followUps.follow(change)
     }),
   ]
-  bridge?.repeatCodexApprovals?.().catch(() => {})
+  bridge.repeatCodexApprovals().catch(() => {})
   page.addEventListener('pagehide', turnDrafts.handOverAll)
-  if (bridge?.keepChatDraft) takeOverEarlierDrafts(storageOf(page), bridge.keepChatDraft)
-  bridge?.listChatDrafts?.().then(followUps.restore, () => {})
+  takeOverEarlierDrafts(storageOf(page), bridge.keepChatDraft)
+  bridge.listChatDrafts().then(followUps.restore, () => {})
   recovery.lookSoon()
 
   const newThread: Chats['newThread'] = (projectId, context, messages = [], { openInSplit, engine } = {}) => {
@@ -186,7 +185,7 @@ export function createChats({
     ...createReceiptActions({ threads, send, ofOthers: neighbours.receiptAction }),
     ...createVisualSummaries({ state, bridge, threads }),
     close() {
-      for (const unsubscribe of subscriptions) unsubscribe?.()
+      for (const unsubscribe of subscriptions) unsubscribe()
       page.removeEventListener('pagehide', turnDrafts.handOverAll)
       stopKeeping()
       turnDrafts.close()

@@ -10,7 +10,7 @@ import type { Threads } from './threads'
 
 export interface FixedThreadsNeeds extends Pick<Chats, 'stopThread' | 'cancelQueued'> {
   state: StoreApi<ChatState>
-  bridge: Partial<Bridge> | undefined
+  bridge: Pick<Bridge, 'keepDeskChat' | 'restoreDeskChat'>
   threads: Threads
   windows: Pick<ChatWindows, 'leaveUnlessShown'>
 }
@@ -50,7 +50,7 @@ export function createFixedThreads(
     if (!(await ensureThread(projectId, id, { ...desk, engine: undefined }))) return false
     const waiting = state.getState().queuedByThread[id]?.map(asAsked) ?? []
     const kept = await bridge
-      ?.keepDeskChat?.(projectId, id, [...threads.currentMessages(id), ...waiting])
+      .keepDeskChat(projectId, id, [...threads.currentMessages(id), ...waiting])
       .catch(() => undefined)
     if (!kept) return false
     if (kept.keptId) {
@@ -81,7 +81,7 @@ export function createFixedThreads(
     // The next save would write over what has come back.
     if (runningThreads.has(id) || id in saveFailures)
       throw new Error('Wait until the last reply there has finished and is saved.')
-    await bridge?.restoreDeskChat?.(projectId, id, keptId)
+    await bridge.restoreDeskChat(projectId, id, keptId)
     await threads.readThread(projectId, id)
     windows.leaveUnlessShown(id)
   }

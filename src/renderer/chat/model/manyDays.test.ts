@@ -75,7 +75,7 @@ async function playDay(seed: number, canKill: boolean): Promise<string[]> {
     async remove() {
       const chat = random.pick(['a', 'b', 'c'])
       if (isRunning(chat) || !main.saved.has(chat)) return
-      await main.openWindow(1).bridge.deleteThread!('p', chat)
+      await main.openWindow(1).bridge.deleteThread('p', chat)
       chats.forget('p', chat)
       deleted.add(chat)
     },

@@ -45,8 +45,8 @@ async function playRound(seed: number): Promise<string[]> {
       }
     const bridge: typeof usual.bridge = {
       ...usual.bridge,
-      saveThread: onDisk(saveThread!),
-      upsertThreadMessage: onDisk(upsertThreadMessage!),
+      saveThread: onDisk(saveThread),
+      upsertThreadMessage: onDisk(upsertThreadMessage),
       async generateVisualSummary() {
         await new Promise(resolve => setTimeout(resolve, random.below(4000)))
         return { ok: true }
@@ -106,7 +106,7 @@ async function playRound(seed: number): Promise<string[]> {
       const line = newLine()
       written.add(line)
       const update: Message = { ...message(line), role: 'assistant', meta: { kind: 'task_update' } }
-      await main.openWindow(3).bridge.upsertThreadMessage!('p', 't', update)
+      await main.openWindow(3).bridge.upsertThreadMessage('p', 't', update)
     },
     async fillDisk() {
       isDiskFull = !isDiskFull

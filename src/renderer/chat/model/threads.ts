@@ -28,7 +28,7 @@ const LONGEST_TITLE = 60
 export interface ThreadsNeeds {
   state: StoreApi<ChatState>
   replies: StoreApi<StreamingReplies>
-  bridge: Partial<Bridge> | undefined
+  bridge: Pick<Bridge, 'listThreads' | 'listThreadChanges' | 'loadThread' | 'saveThread'>
   engineDefaults: () => EngineDefaults
   /** The messages of a saved chat as they are shown: replies that nobody serves any more are finished. */
   finishLoaded: (thread: Thread) => Promise<Message[]>
@@ -55,7 +55,7 @@ export function createThreads({
   const shareLoad = createSingleFlights<boolean>()
   const shareRead = createFreshFlights<boolean>()
   const shareList = createFreshFlights<void>()
-  const readList = bridge?.listThreadChanges && createListReceiver(bridge.listThreadChanges)
+  const readList = createListReceiver(bridge.listThreadChanges)
   /** Each chat as it is on the disk, as far as this window knows. What differs in the state was changed here. */
   const onDisk = new Map<string, Thread>()
   /** Replies that the disk still has open, though they are shown as cut off. */
@@ -116,8 +116,8 @@ export function createThreads({
 
   /** Something to see while the whole list is read. */
   async function showLatest(projectId: string): Promise<void> {
-    const latest = await bridge?.listThreads?.(projectId, 'latest').catch(() => [])
-    if (!latest?.length) return
+    const latest = await bridge.listThreads(projectId, 'latest').catch(() => [])
+    if (latest.length === 0) return
     state.setState(({ threadsByProject }) => ({
       threadsByProject: { [projectId]: latest, ...threadsByProject },
     }))
@@ -128,7 +128,7 @@ export function createThreads({
 
   async function listNow(projectId: string): Promise<void> {
     if (!state.getState().threadsByProject[projectId]) await showLatest(projectId)
-    const listed = (await readList?.(projectId)) ?? []
+    const listed = await readList(projectId)
     const ids = new Set(listed.map(({ id }) => id))
     state.setState(({ threadsByProject, messagesByThread, saveFailures }) => {
       // Chats without a message, or whose save failed.
@@ -151,7 +151,7 @@ export function createThreads({
 
   async function readNow(projectId: string, threadId: string): Promise<boolean> {
     const before = onDisk.get(threadId)
-    const thread = await receiveChat(async restId => bridge?.loadThread?.(projectId, threadId, restId))
+    const thread = await receiveChat(restId => bridge.loadThread(projectId, threadId, restId))
     const isAnswering = state.getState().runningThreads.has(threadId)
     const finished = thread && !isAnswering ? await finishLoaded(thread) : (thread?.messages ?? [])
     // The thread may lack what was saved meanwhile.
@@ -324,7 +324,7 @@ export function createThreads({
     threadId: string,
     changes: Partial<Thread>,
   ): Promise<SavedThread | undefined> {
-    if (!bridge?.saveThread || !state.getState().messagesByThread[threadId]) return
+    if (!state.getState().messagesByThread[threadId]) return
     const stored = onDisk.get(threadId)
     const thread = { ...ownCopy(projectId, threadId), updatedAt: now(), ...changes }
     const saved = await send(thread)
@@ -344,11 +344,11 @@ export function createThreads({
     const { id, messages } = thread
     const count = savedCount(id, messages)
     const lastId = messages[count - 1]?.id
-    const sendWhole = () => bridge!.saveThread!(thread)
+    const sendWhole = () => bridge.saveThread(thread)
     if (!lastId) return sendWhole()
     try {
       const end = { ...thread, messages: messages.slice(count), savedStart: { count, lastId } }
-      return await bridge!.saveThread!(end)
+      return await bridge.saveThread(end)
     } catch (refusal) {
       if (!String(refusal).includes(OTHER_START)) throw refusal
       return sendWhole()

@@ -9,7 +9,7 @@ const CONTEXT_MESSAGES = 4
 
 export interface VisualSummariesNeeds {
   state: StoreApi<ChatState>
-  bridge: Partial<Bridge> | undefined
+  bridge: Pick<Bridge, 'generateVisualSummary'>
   threads: Pick<Threads, 'currentMessages' | 'projectOf' | 'persistThread'>
 }
 
@@ -40,7 +40,7 @@ export function createVisualSummaries({ state, bridge, threads }: VisualSummarie
         .map(({ role, text = '' }) => ({ role, text }))
       show(threadId, messageId, { status: 'generating' })
       const message = messages[index]!.text ?? ''
-      const answer = await bridge?.generateVisualSummary?.({ message, context }).catch(() => undefined)
+      const answer = await bridge.generateVisualSummary({ message, context }).catch(() => undefined)
       const { ok, ...summary } = answer ?? { ok: false }
       keep(threadId, messageId, { ...summary, status: ok ? 'done' : 'error' })
     },

@@ -1,7 +1,7 @@
 /** Chats for the gallery. They go through the window's own chats, so that a story looks like the application. */
 import { type ReactNode, useState } from 'react'
-import type { Bridge } from '../../../../bridge/page'
 import type { ChatEventEnvelope, Message, TarquenEvent } from '../../../types'
+import { storyBridge } from '../../gallery/storyBridge'
 import { ChatsProvider, createChats } from '../model'
 
 const PROJECT = 'garden'
@@ -23,7 +23,7 @@ export function StoryChat({ children, ...story }: StoryChatProps) {
 
 function openStory(threadId: string, { messages, running }: Omit<StoryChatProps, 'children'>) {
   let tell: (event: ChatEventEnvelope) => void = () => {}
-  const bridge: Partial<Bridge> = {
+  const bridge = storyBridge({
     onChatEvent(listen) {
       tell = listen
       return () => {}
@@ -36,7 +36,8 @@ function openStory(threadId: string, { messages, running }: Omit<StoryChatProps,
       return { id, projectId, title: 'Raised beds', createdAt: 1, updatedAt: 1, messages }
     },
     saveThread: async thread => thread,
-  }
+    keepChatDraft: async () => {},
+  })
   const chats = createChats({
     bridge,
     showChat: () => {},

@@ -9,12 +9,12 @@ const RETRY_MS = 5000
 
 export type KeepDraft = (change: ChatDraftChange) => void
 
-export function createDraftKeeping(state: StoreApi<ChatState>, bridge: Partial<Bridge> | undefined) {
+export function createDraftKeeping(state: StoreApi<ChatState>, bridge: Pick<Bridge, 'keepChatDraft'>) {
   /** By key, for what is in the main process's memory alone. */
   const retries = new Map<string, ReturnType<typeof setTimeout>>()
 
   const keep: KeepDraft = change => {
-    bridge?.keepChatDraft?.(change).then(
+    bridge.keepChatDraft(change).then(
       () => end(change.key),
       error => retryLater(change.key, error),
     )

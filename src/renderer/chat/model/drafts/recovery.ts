@@ -23,7 +23,7 @@ const LOOK_AFTER_MS = 1200
 
 export interface RecoveryNeeds {
   state: StoreApi<ChatState>
-  bridge: Partial<Bridge> | undefined
+  bridge: Pick<Bridge, 'takeCutOffTurns' | 'abortChat' | 'persistInterruptedTurnReceipt'>
   keepDraft: KeepDraft
   threads: Pick<
     Threads,
@@ -72,7 +72,7 @@ export function createRecovery({
 
   /** No `key`: of all chats. */
   async function cutOffTurns(key?: string): Promise<TurnDraft[]> {
-    const turns = await bridge?.takeCutOffTurns?.(key).catch(() => [])
+    const turns = await bridge.takeCutOffTurns(key).catch(() => [])
     return (turns ?? []).filter(({ threadId }) => !isOwn(threadId))
   }
 
@@ -81,7 +81,7 @@ export function createRecovery({
   async function takeUp(turn: TurnDraft): Promise<void> {
     const { projectId, threadId, requestId } = turn
     const key = draftKeyOf(projectId, threadId)
-    if (requestId) bridge?.abortChat?.(requestId, 'system')
+    if (requestId) bridge.abortChat(requestId, 'system')
 
     const isThere = await threads.loadThreadIntoWindow(projectId, threadId)
     // A chat that can't be read isn't written over; its turn is taken up later.
@@ -123,7 +123,7 @@ export function createRecovery({
     const receipt = buildInterruptedTurnReceipt(turn, now())
     // Engines that look for faults read these files, which hold what was asked.
     if (turn.backend === HOME_PLAYER_BACKEND) return receipt
-    return (await bridge?.persistInterruptedTurnReceipt?.(receipt).catch(() => undefined)) ?? receipt
+    return bridge.persistInterruptedTurnReceipt(receipt).catch(() => receipt)
   }
 
   return {
@@ -139,7 +139,7 @@ export function createRecovery({
     /** The messages of a chat as it is read from the disk. A reply that nobody serves any more is shown as cut off at once. */
     async finishLoaded({ projectId, id, messages }: Thread): Promise<Message[]> {
       if (isOwn(id)) return messages
-      const turns = await bridge?.takeCutOffTurns?.(draftKeyOf(projectId, id)).catch(() => [])
+      const turns = await bridge.takeCutOffTurns(draftKeyOf(projectId, id)).catch(() => [])
       if (turns === null || isOwn(id)) return messages
       const turn = turns?.[0]
       if (!turn && !messages.some(({ pending }) => pending)) return messages

@@ -42,14 +42,13 @@ export type ChatStreams = {
 /** How long a stopped turn may go on. */
 export const PATIENCE_MS = 4000
 
-export function createChatStreams(bridge: Partial<Bridge> | undefined): ChatStreams {
+export function createChatStreams(bridge: Bridge): ChatStreams {
   /** The local stop of every turn that hasn't ended, by its request id. */
   const openStreams = new Map<string, () => void>()
 
   function runChatStream(member: StartMember, { onEvent, onStart, ...turn }: StreamCallbacks) {
     return new Promise<void>((resolve, reject) => {
-      const start = bridge?.[member] as ((turn: object) => void) | undefined
-      if (!start || !bridge?.onChatEvent) throw new Error(`Nuvro Desktop IPC missing: ${member}`)
+      const start = bridge[member] as (turn: object) => void
       const requestId = newRequestId()
 
       const unsubscribe = bridge.onChatEvent(event => {

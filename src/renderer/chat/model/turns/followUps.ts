@@ -15,7 +15,7 @@ import { messageIds, newMessageId } from './turn'
 
 export interface FollowUpsNeeds {
   state: StoreApi<ChatState>
-  bridge: Partial<Bridge> | undefined
+  bridge: Pick<Bridge, 'steerChat'>
   threads: Pick<Threads, 'projectOf' | 'persistThread'>
   keepDraft: KeepDraft
   /** Adds a message of the person's to a chat. */
@@ -114,11 +114,11 @@ export function createFollowUps({
     if (!merged || steeringThreads.has(threadId)) return
     const requestId = runningThreads.has(threadId) ? requestIdByThread[threadId] : undefined
     const canSteer = merged.attachments.length === 0 && !staysOnDevice(merged)
-    if (requestId && bridge?.steerChat && canSteer) {
+    if (requestId && canSteer) {
       const text = merged.options.modelText ?? merged.text
       state.setState({ steeringThreads: withMember(steeringThreads, threadId) })
       const answer = await whileLeaving(queue, () =>
-        bridge.steerChat!({ requestId, threadId, text }).catch(() => undefined),
+        bridge.steerChat({ requestId, threadId, text }).catch(() => undefined),
       )
       state.setState(now => ({ steeringThreads: withoutMember(now.steeringThreads, threadId) }))
       if (answer?.ok && answer.mode === 'live') noteSteered(threadId, requestId, queue, merged)

@@ -32,7 +32,7 @@ export type StopSource = 'user' | 'superseded' | 'new_chat' | 'system'
 export interface TurnsNeeds {
   state: StoreApi<ChatState>
   frames: ReplyFrames
-  bridge: Partial<Bridge> | undefined
+  bridge: Pick<Bridge, 'prepareAttachments' | 'abortChat' | 'notifyTurnDone'>
   streams: ChatStreams
   threads: Threads
   turnDrafts: TurnDrafts
@@ -132,7 +132,7 @@ export function createTurns(needs: TurnsNeeds) {
   async function prepared(turn: Turn, attachments: Attachment[]): Promise<Attachment[]> {
     if (attachments.length === 0) return attachments
     // Engines with tools of their own can read the files by their paths.
-    const ready = (await bridge?.prepareAttachments?.(attachments).catch(() => undefined)) ?? attachments
+    const ready = await bridge.prepareAttachments(attachments).catch(() => attachments)
     if (ready.length < attachments.length) showLeftOut(turn, withLeftOutMarked(attachments, ready))
     return ready
   }
@@ -239,7 +239,7 @@ export function createTurns(needs: TurnsNeeds) {
     const { requestId } = turn
     // Reading the files for the prompt may hang, too.
     if (!requestId) return void setTimeout(leaveUnbegun, PATIENCE_MS, turn)
-    bridge?.abortChat?.(requestId, source)
+    bridge.abortChat(requestId, source)
     streams.endStreamIfStuck(requestId)
   }
 
@@ -312,7 +312,7 @@ export function createTurns(needs: TurnsNeeds) {
       replyText: text,
       needsUserReason: failure,
     }
-    await bridge?.notifyTurnDone?.(notice).catch(() => {})
+    await bridge.notifyTurnDone(notice).catch(() => {})
   }
 
   return {
@@ -325,7 +325,7 @@ export function createTurns(needs: TurnsNeeds) {
     stopThread(threadId: string, source?: StopSource): void {
       const { runningThreads, stoppingThreads, windowStateByThread } = state.getState()
       const pursuit = windowStateByThread[threadId]?.pursuit
-      if (pursuit && !runningThreads.has(threadId)) bridge?.abortChat?.(pursuit, source)
+      if (pursuit && !runningThreads.has(threadId)) bridge.abortChat(pursuit, source)
       if (!runningThreads.has(threadId) || stoppingThreads.has(threadId)) return
       state.setState({ stoppingThreads: withMember(stoppingThreads, threadId) })
       const turn = running.get(threadId)
