@@ -170,6 +170,13 @@ test('a person finds chats, keeps them in tabs, and reads two at once', async ()
   await page.evaluate(`Date.now = () => ${Date.now() + 30 * DAY}`)
   await page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`)
   await row('barrels').getByText('1mo').waitFor()
+
+  await row('barrels').click({ button: 'right' })
+  await choose('Archive')
+  await row('barrels').waitFor({ state: 'detached' })
+  await page.keyboard.press('ControlOrMeta+k')
+  await page.keyboard.type('oak')
+  await page.getByRole('option', { name: 'Oak' }).getByText('Archived').waitFor()
 })
 
 test('on a Mac, Spotlight finds folders and a guarded one raises the question about access', async () => {

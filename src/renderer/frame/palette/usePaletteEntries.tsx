@@ -21,18 +21,20 @@ export function usePaletteEntries(query: string, hits: readonly ChatSearchMatch[
   const projects = useStore(workbench.projects.state, state => state.list)
   const threadsByProject = useNamedChats()
   const projectNames = useMemo(() => new Map(projects?.map(({ id, name }) => [id, name])), [projects])
+  const isSearching = query.trim() !== ''
 
   const all = useMemo(() => {
     const chats = [...projectNames.keys()]
       .flatMap(projectId => threadsByProject[projectId] ?? [])
-      .filter(({ archivedAt }) => !archivedAt)
+      // The search in chats finds archived ones, but doesn't know the names of tabs.
+      .filter(({ id, projectId, archivedAt }) => !archivedAt || (isSearching && givenNameOf(projectId, id)))
       .sort((one, other) => other.updatedAt - one.updatedAt)
-      .map(({ id, projectId, title }) => ({
+      .map(({ id, projectId, title, archivedAt }) => ({
         id: `chat:${projectId}:${id}`,
         group: 'Chats',
         label: title,
-        detail: projectNames.get(projectId),
-        icon: chatIcon,
+        detail: chatDetail(projectNames.get(projectId), archivedAt),
+        icon: archivedAt ? <Archive /> : chatIcon,
         run: () => listActions.openChat(projectId, id),
       }))
     const folders = (projects ?? []).map(project => ({
@@ -43,7 +45,7 @@ export function usePaletteEntries(query: string, hits: readonly ChatSearchMatch[
       run: () => listActions.openProject(project.id),
     }))
     return [...chats, ...actionsOf(workbench), ...folders]
-  }, [workbench, listActions, projects, projectNames, threadsByProject])
+  }, [workbench, listActions, projects, projectNames, threadsByProject, isSearching])
 
   const named = useMemo(() => {
     const ranked = rankCommandItems<SearchListEntry>(all, query)
@@ -61,7 +63,7 @@ export function usePaletteEntries(query: string, hits: readonly ChatSearchMatch[
       id: `chat:${hit.projectId}:${hit.threadId}`,
       group: 'Found in chats',
       label: name || hit.title,
-      detail: [hit.archived && 'Archived', projectNames.get(hit.projectId)].filter(Boolean).join(' · '),
+      detail: chatDetail(projectNames.get(hit.projectId), hit.archived),
       icon: hit.archived ? <Archive /> : <TextSearch />,
       excerpt: hit.role === 'title' && !name ? undefined : highlighted(hit),
       run: () => listActions.openChat(hit.projectId, hit.threadId),
@@ -94,6 +96,9 @@ function actionsOf(workbench: Workbench): SearchListEntry[] {
       })),
   ].map(action => ({ ...action, id: `action:${action.label}`, group: 'Actions' }))
 }
+
+const chatDetail = (projectName: string | undefined, isArchived: unknown) =>
+  [isArchived && 'Archived', projectName].filter(Boolean).join(' · ')
 
 const highlighted = ({ snippet, highlights }: ChatSearchMatch): ReactNode[] => [
   ...highlights.flatMap(([start, end], at) => [
