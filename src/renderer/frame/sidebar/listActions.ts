@@ -4,6 +4,7 @@ import type { Project, ThreadSummary } from '../../../types'
 import type { Chats } from '../../chat/model'
 import type { Projects } from '../../projects/projects'
 import type { Navigation, Place } from '../navigation/navigation'
+import { forgetGivenName } from '../tabs/tabNames'
 import type { Tabs } from '../tabs/tabs'
 
 export interface ListActionsNeeds {
@@ -106,6 +107,7 @@ export function createListActions({ bridge, projects, chats, navigation, tabs }:
       chats.stopThread(id)
       await bridge.deleteThread(projectId, id)
       chats.forget(projectId, id)
+      forgetGivenName(projectId, id)
       await leaveBehind(projectId, id)
     },
   }

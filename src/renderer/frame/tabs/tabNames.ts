@@ -46,6 +46,12 @@ export function renameTab(key: string, typed: string): void {
   reload()
 }
 
+/** For a chat that is deleted. */
+export function forgetGivenName(projectId: string, threadId: string): void {
+  windowStorage.remove(PREFIX + chatKey(projectId, threadId))
+  reload()
+}
+
 /** Rooms that were saved without a position come from the time when each member's room had a name of its own. */
 export function migrateRoomNames(rooms: WindowChatTabs['rooms']): void {
   for (const { projectId, memberSlug, position } of rooms) {
