@@ -101,7 +101,7 @@ test('an idea becomes a task, is done, reviewed and accepted, and the project br
   await expect.poll(attached, { timeout: 30_000 }).toEqual([join(root, 'nuvro/wiki/index.md')])
 })
 
-test('an idea that still waits for the one before it is back in the field after a reload', async () => {
+test('ideas that still wait for the one before them are back in the field after a reload', async () => {
   const { root } = gitProject({ 'nuvro/wiki/index.md': '# The garden\n' })
   const tool = fakeNuvro()
   tool.fail({ 'task new': 'hangs' })
@@ -113,12 +113,14 @@ test('an idea that still waits for the one before it is back in the field after 
   await press('Tasks')
   await field.fill('Sow beans')
   await field.press('Enter')
-  await field.fill('Weed the beds')
-  await field.press('Enter')
+  for (const idea of ['Weed the beds', 'Net the cherries']) {
+    await field.fill(idea)
+    await field.press('Enter')
+  }
   const hanging = () => tool.calls().find(({ args }) => args[1] === 'new')?.pid
   await expect.poll(hanging).toBeDefined()
   await page.reload()
-  await expect.poll(() => field.inputValue()).toBe('Weed the beds')
+  await expect.poll(() => field.inputValue()).toBe('Weed the beds; Net the cherries')
   // What the tool has begun to change may outlive the application.
   process.kill(hanging()!, 'SIGKILL')
 })

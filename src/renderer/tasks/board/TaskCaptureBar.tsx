@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { useStore } from 'zustand'
+import { hasText } from '../../../lib/base/json/fields'
 import { oneLine } from '../../../lib/base/text/plainText'
 import { usePlace, useWorkbench } from '../../frame'
 import { keptTexts, useKeptText } from '../../keptTexts'
@@ -35,16 +36,19 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
     if (!project || !text.trim()) return
     setText('')
     let isBack = false
-    function putBack(): void {
+    function putBack(...ideas: string[]): void {
       isBack = true
-      setText(`${text} ${keptTexts.read(KEPT_AS)}`.trim())
+      setText(ideas.filter(hasText).join('; '))
     }
-    window.addEventListener('pagehide', putBack)
+    // Each idea that waits goes behind those that were typed before it.
+    const onClosed = () => putBack(keptTexts.read(KEPT_AS), text)
+    const onFailed = () => putBack(text, keptTexts.read(KEPT_AS))
+    window.addEventListener('pagehide', onClosed)
     function mayBegin(): boolean {
-      window.removeEventListener('pagehide', putBack)
+      window.removeEventListener('pagehide', onClosed)
       return !isBack
     }
-    void board.createTaskFromCapture({ project, text, tag, mayBegin, onFailed: putBack })
+    void board.createTaskFromCapture({ project, text, tag, mayBegin, onFailed })
   }
   function onKeyDown({ key, shiftKey }: KeyboardEvent): void {
     if (key === 'Enter' && !shiftKey) add()
