@@ -73,16 +73,16 @@ test('a chat counts as seen only in a focused window that has it on its screen',
 })
 
 test('a chat has one banner and counts once on the icon, and its banner leads to it', async () => {
-  const { tarquen, id, desktop, attention, shownChats, bounceDock, finish, titles } = setUp()
+  const { tarquen, id, desktop, attention, shownChats, bounceDock, center, finish, titles } = setUp()
   await finish('Plan')
   await finish('Plan')
   expect([await titles(), desktop.banners.size, desktop.badge]).toEqual([['Plan finished ×2'], 1, '1'])
   expect(bounceDock).not.toHaveBeenCalled()
-  await finish('Plan', { status: 'needs' })
+  await finish('Plan', { status: 'needs', needsUserReason: 'Which bed?' })
   expect(bounceDock).toHaveBeenCalledOnce()
   expect([await titles(), desktop.banners.size, desktop.badge]).toEqual([['Plan needs you'], 1, '1'])
   await finish('Plan')
-  expect(await titles()).toEqual(['Plan needs you ×2'])
+  expect(center.unread()).toMatchObject([{ title: 'Plan needs you ×2', body: 'Which bed?' }])
   attention.noteSummaries(
     'p',
     ['Plan', 'Other'].map(id => ({ id, lastTurn: 'failed' }) as ThreadSummary),

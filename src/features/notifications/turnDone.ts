@@ -5,7 +5,7 @@
 import type { MainBridge } from '../../../bridge/main'
 import { HOUR_MS } from '../../lib/base/durations'
 import type { ShownChats } from '../../lib/chat/ownership/shownChats'
-import { rowThreadId } from '../../lib/notifications/notice'
+import { type Notice, rowThreadId } from '../../lib/notifications/notice'
 import type { NotificationCenter } from '../../lib/notifications/notificationCenter'
 import type { SystemNotices } from '../../lib/notifications/systemBanners'
 import { buildTurnDoneNotice } from '../../lib/notifications/turnDoneNotice'
@@ -46,15 +46,18 @@ export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: n
     const { title, body, needsUser } = notice
     // A repeated notice keeps its title, so "finished" must not stay for a chat that needs the person now. "Needs you"
     // stays: messages that wait go out by themselves, also after a question or a failure.
+    const isOfChat = (row: Notice) => rowThreadId(row) === threadId
     if (needsUser)
       await center.markReadWhere(rows =>
-        rows.filter(row => rowThreadId(row) === threadId && !row.meta?.needsUser).map(({ id }) => id),
+        rows.filter(row => isOfChat(row) && !row.meta?.needsUser).map(({ id }) => id),
       )
+    const needsUserStill = !needsUser && center.unread().some(row => isOfChat(row) && row.meta?.needsUser)
     const emitted = await center.emit({
       kind: 'turn-done',
       source: 'turn-done',
       title,
-      body,
+      // A repeated notice without a text keeps the one before it: what the chat needs.
+      body: needsUserStill ? '' : body,
       dedupeKey: threadId,
       action: { view: 'thread', id: threadId, threadId, projectId, ...(teamMember && { teamMember }) },
       ttlMs: 48 * HOUR_MS,
