@@ -48,7 +48,7 @@ export async function feedAtWork({ cards = [feedCard('c1')], ...needs }: FeedAtW
       override: {},
     }),
     backend: client,
-    signIn: async () => account,
+    signIn: async () => ({ ...account }),
     whoIsIn: async () => account.authToken,
     loadImage: async () => null,
     autoStartAllowed: true,

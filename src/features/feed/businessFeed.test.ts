@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { failures, type Reply, refuse } from '../../../test/fakes/backend/answers'
+import { failures, json, type Reply, refuse } from '../../../test/fakes/backend/answers'
 import { businessFeed, channelComment, channelPost } from '../../../test/fakes/backend/routes/feed'
 import { signInOf } from '../../../test/fakes/backend/tokens'
 import { feedCard } from '../../../test/fakes/nuvro/feedFile'
@@ -192,6 +192,17 @@ test('words that arrived without an answer are there once, also after a second t
   expect(posts.filter(({ content }) => content === 'Hello')).toHaveLength(1)
   const said = replies.slice(1).map(({ member_id, content }) => `${member_id}: ${content}`)
   expect(said).toEqual(['ann: Yes', 'ben: Thanks', 'ann: Thanks'])
+})
+
+test('words are posted in the name of whoever has sent them, also when somebody else signs in meanwhile', async () => {
+  const { tarquen, backend, account } = await feedAtWork()
+  const { posts } = businessFeed(backend.computers)
+  backend.next('GET /api/tuskel/acme/channels/feed/posts', response => {
+    Object.assign(account, { authToken: signInOf('ben').token, userId: 'ben' })
+    json({ posts, capabilities: { element_receipts: 1 } })(response)
+  })
+  expect((await tarquen.feedSay({ source: acme, text: 'Hello' })).ok).toBe(true)
+  expect(posts[0]).toMatchObject({ content: 'Hello', member_id: 'ann' })
 })
 
 test('what a backend lacks is unavailable, and what fails is told in words', async () => {

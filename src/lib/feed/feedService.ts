@@ -49,7 +49,6 @@ export type FeedService = ReturnType<typeof createFeedService>
 export function createFeedService(needs: FeedServiceNeeds) {
   const { resolveRoot, signIn, backend, loadImage, autoStartAllowed, folderTrust } = needs
   const { logTelemetry, now = Date.now } = needs
-  const cloud = createBackendCall(signIn, backend.apiJson)
   async function mayTeamWork(projectPath: string): Promise<boolean> {
     const root = await resolveRoot(projectPath)
     return !root || folderTrust.mayTeamWork(root)
@@ -57,8 +56,8 @@ export function createFeedService(needs: FeedServiceNeeds) {
   const tool = createFeedTool({ ...needs.runner, mayTeamWork, now, sleep: needs.sleep })
   const shared = {
     tool,
-    remote: createFeedRoute(cloud),
-    element: createCloudFeed(cloud, signIn),
+    remote: createFeedRoute(createBackendCall(signIn, backend.apiJson)),
+    element: createCloudFeed(signIn, backend.apiJson),
     whoIsIn: needs.whoIsIn,
     now,
     logTelemetry,

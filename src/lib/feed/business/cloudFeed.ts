@@ -5,6 +5,7 @@
 import pMap from 'p-map'
 import type { FeedFilter, FeedOffers } from '../../../types'
 import { statusOfError } from '../../backend/apiCallTelemetry'
+import type { ApiJson } from '../../backend/apiJson'
 import { createSingleFlights } from '../../base/async/singleFlight'
 import { HOUR_MS, isRecent, MINUTE_MS } from '../../base/durations'
 import {
@@ -29,7 +30,7 @@ import {
 } from '../answers'
 import { LONG_REPLY_MAX, REPLY_MAX } from '../inputs'
 import type { CloudSource } from '../source'
-import { type BackendCall, type BackendRequest, post, type SignIn } from './backendCall'
+import { type BackendRequest, createBackendCall, post, type SignIn } from './backendCall'
 import { handoffsOf, handoffText, type PostCard, postCard } from './postCard'
 
 const FEED_LIMIT = 50
@@ -69,7 +70,7 @@ const FILTERS: Record<FeedFilter, (card: PostCard) => boolean> = {
 
 export type CloudFeed = ReturnType<typeof createCloudFeed>
 
-export function createCloudFeed(cloud: BackendCall, signIn: SignIn) {
+export function createCloudFeed(signIn: SignIn, apiJson: ApiJson) {
   /** The lists of a window are cut from one page. Reading that takes a request for each post. */
   const sharePage = createSingleFlights<PostCard[] | null>()
   /** A page that was begun before the person's own change doesn't have it. */
@@ -90,7 +91,7 @@ export function createCloudFeed(cloud: BackendCall, signIn: SignIn) {
   ): Promise<Fields> {
     const key = JSON.stringify([channel.businessId, route, body.content])
     const lastTry = unanswered.get(key) ?? 0
-    const { userId = '' } = await signIn()
+    const { userId } = channel
     const isThere = ({ member_id, content, created_at }: Fields) =>
       // A colleague may have said the same.
       [userId, `user:${userId}`].includes(text(member_id)) &&
@@ -104,16 +105,21 @@ export function createCloudFeed(cloud: BackendCall, signIn: SignIn) {
     return sent
   }
 
+  /** For one operation, as somebody else may sign in before its last call. */
+  const openChannel = async ({ businessId }: CloudSource) => channelOf(await signIn(), apiJson, businessId)
+
   /** An operation on one business's channel, whose failed calls become its answer. */
   const operation =
     <Args extends unknown[], Answer>(work: (channel: Channel, ...args: Args) => Promise<Answer>) =>
     (source: CloudSource, ...args: Args) =>
-      work(channelOf(cloud, source), ...args).catch(backendFailure)
+      openChannel(source)
+        .then(channel => work(channel, ...args))
+        .catch(backendFailure)
 
   return {
     abilities: (source: CloudSource) =>
-      channelOf(cloud, source)
-        .list()
+      openChannel(source)
+        .then(channel => channel.list())
         .catch(() => null)
         .then(posts => answered(posts ? ELEMENT_ON : ELEMENT_OFF)),
 
@@ -159,12 +165,14 @@ export function createCloudFeed(cloud: BackendCall, signIn: SignIn) {
 
 type Channel = ReturnType<typeof channelOf>
 
-function channelOf(cloud: BackendCall, { businessId }: CloudSource) {
+function channelOf(account: Awaited<ReturnType<SignIn>>, apiJson: ApiJson, businessId: string) {
+  const cloud = createBackendCall(async () => account, apiJson)
   const call = async (pathname: string, request?: BackendRequest) =>
     recordOf(await cloud(`/api/tuskel/${encodeURIComponent(businessId)}${pathname}`, request))
 
   return {
     businessId,
+    userId: account.userId ?? '',
     call,
 
     /** Null when this backend keeps no receipts. */
