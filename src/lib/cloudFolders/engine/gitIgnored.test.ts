@@ -32,6 +32,7 @@ test('what git ignores stays here also where a Mac’s disk composes the name di
 
 test.each([
   ['is damaged', { '.git/index': 'not one', '.git/info/exclude': 'private.md', 'app/private.md': '' }],
+  ['has lost its HEAD', { '.git/HEAD': '' }],
   ['only holds other work trees', { '.git/config': '[core]\nbare = true' }],
   ['was left behind by a copy', { '.git': 'gitdir: ../elsewhere' }],
 ])('ignored files stay here also where the repository %s', async (_, harm) => {

@@ -21,7 +21,7 @@ const LEADS_NOWHERE = /not a git repository:/
 export async function gitIgnoredInto(git: Git, dir: string, prefix: string, ignored: Set<string>) {
   const args = ['ls-files', '--others', '--ignored', '--exclude-standard', '--directory', '-z']
   const { ok, stdout, stderr, error } = await ask(git, dir, args)
-  if (!ok && !IN_NO_REPOSITORY.test(stderr) && repositoryAround(dir)) {
+  if (!ok && repositoryAround(dir)) {
     const why = tellsOfMissingProgram(error ?? '') ? 'it isn’t installed' : stderr || error
     throw new Error(
       `Nothing was synced, as git can’t tell which files it ignores. Sync again once it works: ${why}`,
@@ -58,7 +58,9 @@ export async function gitWouldIgnore(git: Git, root: string, repos: string[], pa
  */
 async function ask(git: Git, folder: string, args: string[], input?: string): Promise<GitResult> {
   const answer = await git.runGit(folder, args, { input, maxBytes })
-  if (answer.status !== REFUSED || IN_NO_REPOSITORY.test(answer.stderr)) return answer
+  // Git says the same of a repository that has lost its HEAD, as after a power cut.
+  const isInNone = IN_NO_REPOSITORY.test(answer.stderr) && !repositoryAround(folder)
+  if (answer.status !== REFUSED || isInNone) return answer
   const above = LEADS_NOWHERE.test(answer.stderr) && repositoryAround(dirname(folder))
   const top = above || repositoryAround(folder) || folder
   return inTemporaryFolder(async empty => {
