@@ -1,5 +1,6 @@
 /** In the chat in which they met, a person can also tell Nuvro to do things in the application itself. */
 import { escapeRegExp } from '../../lib/base/text/escapeRegExp'
+import { spelledAsTyped } from '../../lib/base/text/spelledAsTyped'
 import type { FeedCommand } from '../../lib/feed/relay/feedSnapshotRelay'
 import { type KnownFeed, parseFeedIntent, runFeedIntent } from '../../lib/feed/relay/orbFeed'
 import type { Project } from '../../types'
@@ -49,16 +50,14 @@ export const buildCommandActions = (context: CommandContext): CommandAction[] =>
   ...context.projects.map(({ id, name }) => ({
     label: `Switch to ${name}`,
     group: 'Project' as const,
-    names: [`${name.toLowerCase()} project`, `new session in ${name.toLowerCase()}`],
+    names: [`${spelledAsTyped(name)} project`, `new session in ${spelledAsTyped(name)}`],
     run: () => context.newChat(id),
   })),
 ]
 
 /** Nothing for open-ended work: that goes to the engine. */
 export function resolveCommandIntent(text: string, context: CommandContext): CommandIntent | undefined {
-  const sentence = text
-    .trim()
-    .toLowerCase()
+  const sentence = spelledAsTyped(text.trim())
     .replace(/[.!?]+$/, '')
     .replace(/^start a /, '')
   if (/^(?:help|what can i say|what commands can i say)$/.test(sentence))

@@ -89,7 +89,7 @@ test('what is stored is read tolerantly', () => {
   })
 })
 
-const projects = ['a', 'b'].map(
+const projects = ['a', 'b', 'Ku\u0308che'].map(
   (id): Project => ({ id, kind: 'local', path: `/${id}`, name: id, addedAt: 1 }),
 )
 
@@ -111,6 +111,7 @@ test.each([
   ['Open settings.', ['settings']],
   ['switch to b project', ['b']],
   ['start a new session in b', ['b']],
+  ['switch to Küche project', ['Ku\u0308che']],
   ['open settings.json and fix it', []],
 ])('"%s" is a command, or work', (sentence, done) => {
   const did: string[] = []

@@ -1,4 +1,5 @@
 /** What becomes of a spoken request: a word about the running task, the team's loop, an action on this computer, or a turn. */
+import { spelledAsTyped } from '../../../lib/base/text/spelledAsTyped'
 import type { Project } from '../../../types'
 import type { Workbench } from '../../frame'
 import { runParsedVoiceDesktopAction } from '../actions/desktopAction'
@@ -19,10 +20,8 @@ export interface CommandRunnerNeeds extends Pick<Workbench, 'bridge' | 'projects
 }
 
 export function createVoiceCommandRunner({ bridge, projects, tasks, markLoopStart }: CommandRunnerNeeds) {
-  function projectCalled(name = ''): Project | undefined {
-    const wanted = name.trim().toLowerCase()
-    return projects.state.getState().list?.find(project => project.name.toLowerCase() === wanted)
-  }
+  const isCalled = (project: Project, name = '') =>
+    spelledAsTyped(project.name) === spelledAsTyped(name.trim())
 
   async function startLoop(
     projectPath: string | undefined,
@@ -45,8 +44,9 @@ export function createVoiceCommandRunner({ bridge, projects, tasks, markLoopStar
     if (aboutTask) return tasks[aboutTask](chat)
 
     const own = projects.find(chat.projectId)
-    const isOwn = own?.name.toLowerCase() === targetProject?.trim().toLowerCase()
-    const other = isOwn ? undefined : projectCalled(targetProject)
+    const isOwn = own && isCalled(own, targetProject)
+    const { list } = projects.state.getState()
+    const other = isOwn ? undefined : list?.find(project => isCalled(project, targetProject))
     const project = other ?? own
     const loopLength = parseTeamLoopStart(request)
     if (loopLength) return startLoop(project?.path, loopLength)

@@ -111,6 +111,15 @@ test('every task has one result, also one that waits, fails or is called off', a
   chats.close()
 })
 
+test('work goes to the project that was named, also where a Mac’s disk keeps its accents apart', async () => {
+  const list = [{ name: 'garden' }, { name: 'Ku\u0308che', path: '/kitchen' }]
+  const projects = { find: () => list[0], state: { getState: () => ({ list }) } }
+  const tasks = { run: async (_chat: object, _command: string, message: string) => message }
+  const runCommand = createVoiceCommandRunner({ projects, tasks } as never)
+  const asked = { command: 'Sort the recipes', targetProject: 'Küche', onLateResult() {} }
+  expect(await runCommand({ projectId: 'p', threadId: 't' }, asked)).toContain('/kitchen')
+})
+
 test.each([
   ['Please stop the background task.', 'cancel'],
   ["What's my task status?", 'status'],
