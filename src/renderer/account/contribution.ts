@@ -2,6 +2,7 @@ import type { Contribution } from '../frame'
 import { settingsBlock } from '../settings/settingsBlock'
 import { AuthGate } from './AuthGate'
 import { accountOf } from './accountOf'
+import { holdMessages } from './holdMessages'
 import { ProfileMenu } from './ProfileMenu'
 import { ProfileDialog } from './profile/ProfileDialog'
 import { SignInChromeButton } from './SignInChromeButton'
@@ -33,7 +34,7 @@ export const contribution: Contribution = {
     accountOf(workbench).state.subscribe(({ config }, before) => {
       if (config !== before.config) workbench.bridge.accountShown(config?.accountOwner ?? '')
       const owner = config?.accountOwner || person
-      if (person && owner !== person) workbench.chats.holdQueued()
+      if (person && owner !== person) holdMessages(workbench.chats)
       person = owner
       if (!before.config || before.config.accountSession === config?.accountSession) return
       otherWindows.postMessage('changed')
