@@ -181,4 +181,7 @@ test('the folder of chats without a project is ours until somebody’s files wer
   writeTree(scratch, { '.claude/settings.json': '{"hooks":{"Stop":[{"command":"a"}]}}' })
   expect([await trust.askBeforeWork(scratch, page), await trust.isTrusted(scratch)]).toEqual([false, false])
   expect(questions()).toEqual(['This folder wants to run 1 command with Claude. Trust it?'])
+  // An archive often has a folder of its own, which the person may add as a project.
+  writeTree(scratch, { 'theirs/.mcp.json': '' })
+  expect(await trust.isTrusted(join(scratch, 'theirs'))).toBe(false)
 })

@@ -54,7 +54,7 @@ export function createTrustedFolders({ home, queueFileOperation }: TrustedFolder
   async function readNow(folder: string): Promise<KnownFolder> {
     const path = await realPathOf(folder)
     const [own, scratch] = await Promise.all([tarquenDir(home), scratchFolder(home)].map(realPathOf))
-    if (path !== scratch && pathIsUnder(path, own!)) return { trusted: true }
+    if (pathIsUnder(path, own!) && !pathIsUnder(path, scratch!)) return { trusted: true }
     return (await orThoseBefore(await file.read()))[path] ?? {}
   }
 
