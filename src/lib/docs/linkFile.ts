@@ -21,10 +21,9 @@ export function createLinkFile(file: string, queueFileOperation: QueueFileOperat
     /** Empty without a record. */
     read: async (key: string): Promise<Fields> => recordOf((await all())[key]),
 
-    /** Undefined removes the record. */
-    change: (key: string, work: (link: Fields) => Fields | undefined) =>
-      links.change(all => ({ ...all, [key]: work(recordOf(all[key])) })),
+    /** Replaces the record. Without a `link` it goes. */
+    write: (key: string, link: Fields | undefined) => links.change(all => ({ ...all, [key]: link })),
 
-    changeAll: links.change,
+    change: links.change,
   }
 }

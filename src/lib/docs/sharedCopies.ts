@@ -41,7 +41,7 @@ export function createSharedCopies({ seen, keepDraft }: SharedCopiesNeeds) {
     /** Without the note, the next replacement asks once too often. */
     noteSeen: (copy: string, text: unknown): Promise<void> =>
       seen
-        .change(copy, () => (typeof text === 'string' ? { text: sha256(text) } : undefined))
+        .write(copy, typeof text === 'string' ? { text: sha256(text) } : undefined)
         .then(() => {})
         .catch(() => {}),
   }

@@ -60,8 +60,7 @@ export function createGoogleDocExport({ googleApiJson, getConfigPayloadAsync, li
       if (!id) return refuse('Drive did not return a document id.')
       const link = `https://docs.google.com/document/d/${id}/edit`
       // The export has succeeded.
-      if (key)
-        await links.change(key, () => ({ id, link, updatedAt: new Date().toISOString() })).catch(() => {})
+      if (key) await links.write(key, { id, link, updatedAt: new Date().toISOString() }).catch(() => {})
       return { ok: true, id, link, mode: updated ? 'updated' : remembered ? 'recreated' : 'created' }
     } catch (error) {
       return refusalFor(error)

@@ -26,7 +26,7 @@ export function createDocumentPages(needs: DocumentPagesNeeds) {
 
   /** The page belongs to the document at `path` from now on. `work` gets what is noted of the page by then. */
   const change = (path: string, page: Fields, work: (page: Fields) => Fields) =>
-    links.changeAll(all => {
+    links.change(all => {
       const isIt = (noted: NotedPage) => noted.page.shareToken === page.shareToken
       const noted = pagesIn(all)
       const changed = { at: path, page: work(noted.find(isIt)?.page ?? page) }
@@ -94,7 +94,7 @@ export async function followRename(links: LinkFile, from: string, to: string): P
   const isAt = ({ at }: NotedPage) => at === from
   if (!pagesIn(await links.all()).some(isAt)) return
   await links
-    .changeAll(all => recordsOf(pagesIn(all).map(noted => (isAt(noted) ? { ...noted, at: to } : noted))))
+    .change(all => recordsOf(pagesIn(all).map(noted => (isAt(noted) ? { ...noted, at: to } : noted))))
     .catch(() => {
       // At worst the person is asked whose page it is.
     })
