@@ -1,6 +1,6 @@
 import { appendFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { shellQuote } from '../text/shellQuote'
 import { createGit } from './git'
@@ -63,6 +63,7 @@ test('looking runs no program that the repository names, unless its folder is tr
   mkdirSync(folder)
   expect((await programsIn(folder)).names).toContain('core.editor')
   vi.stubEnv('HOME', root)
+  onTestFinished(() => void vi.unstubAllEnvs())
   expect((await programsIn(folder)).names).toEqual([])
 
   await createGit(() => process.env, { runsItsPrograms: true }).runGit(root, ['status'])
