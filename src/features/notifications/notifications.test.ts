@@ -1,8 +1,9 @@
 import { EventEmitter } from 'node:events'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeBridge } from '../../../test/support/fakeIpc'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
+import { MINUTE_MS } from '../../lib/base/durations'
 import { createShownChats } from '../../lib/chat/ownership/shownChats'
 import { createChatAttention } from '../../lib/threads/chatAttention'
 import type { ThreadSummary, TurnDone } from '../../types'
@@ -93,6 +94,16 @@ test('a chat has one banner and counts once on the icon, and its banner leads to
   tarquen.onNotificationAction(({ threadId }) => shownChats.show(id, threadId!))
   for (const banner of desktop.banners) banner.events.emit('click')
   expect([await titles(), desktop.banners.size, desktop.badge]).toEqual([[], 0, ''])
+})
+
+test('a reply that finishes long after the chat has asked something is told in words of its own', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { center, finish } = setUp()
+  await finish('Plan', { status: 'needs', needsUserReason: 'Which bed?' })
+  vi.setSystemTime(Date.now() + 6 * MINUTE_MS)
+  await finish('Plan', { replyText: 'Watered.' })
+  expect(center.unread().map(({ body }) => body)).toEqual(['Which bed?', 'Watered.'])
 })
 
 test.each<[Partial<TurnDone>, string[]]>([

@@ -3,10 +3,10 @@
  * seen only if its own window has the focus, not any window of the application.
  */
 import type { MainBridge } from '../../../bridge/main'
-import { HOUR_MS } from '../../lib/base/durations'
+import { HOUR_MS, isRecent } from '../../lib/base/durations'
 import type { ShownChats } from '../../lib/chat/ownership/shownChats'
 import { type Notice, rowThreadId } from '../../lib/notifications/notice'
-import type { NotificationCenter } from '../../lib/notifications/notificationCenter'
+import { COALESCE_WINDOW_MS, type NotificationCenter } from '../../lib/notifications/notificationCenter'
 import type { SystemNotices } from '../../lib/notifications/systemBanners'
 import { buildTurnDoneNotice } from '../../lib/notifications/turnDoneNotice'
 import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
@@ -51,7 +51,11 @@ export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: n
       await center.markReadWhere(rows =>
         rows.filter(row => isOfChat(row) && !row.meta?.needsUser).map(({ id }) => id),
       )
-    const needsUserStill = !needsUser && center.unread().some(row => isOfChat(row) && row.meta?.needsUser)
+    const needsUserStill =
+      !needsUser &&
+      center
+        .unread()
+        .some(row => isOfChat(row) && row.meta?.needsUser && isRecent(row.acceptedAt, COALESCE_WINDOW_MS))
     const emitted = await center.emit({
       kind: 'turn-done',
       source: 'turn-done',

@@ -10,7 +10,8 @@ import { DEFAULT_TTL_MS, isExpired, type Notice, type NoticeInput } from './noti
 import { createNoticeJournal } from './noticeJournal'
 import type { Banners } from './systemBanners'
 
-const COALESCE_WINDOW_MS = 5 * MINUTE_MS
+/** How long a notice can be repeated. Later, it is a new one. */
+export const COALESCE_WINDOW_MS = 5 * MINUTE_MS
 const BUDGET_PER_HOUR = 20
 const DIGEST_KEY = '__digest__'
 const DIGEST_TITLES = 5
