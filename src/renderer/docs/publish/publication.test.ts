@@ -71,6 +71,8 @@ test('a page stays for signed-in people only in another window, and where its do
   await otherWindow.publish()
   await before.session.flush()
   renameSync(disk.at('a.md'), disk.at('b.md'))
+  await before.session.checkDisk()
+  await before.publish()
   const { publish, setRequireAuth, state } = open('b.md')
   await publish()
   expect(state.getState().requireAuth).toBe(true)

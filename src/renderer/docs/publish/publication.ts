@@ -64,7 +64,10 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
     const { published, requireAuth: chosen } = state.getState()
     // Another window may have changed it for the page.
     const requireAuth = published ? undefined : chosen
-    const { readOnly } = session.state.getState()
+    const { readOnly, problem } = session.state.getState()
+    // It would get a second page, which nobody could take down.
+    if (problem?.kind === 'missing')
+      return 'This file was moved or deleted. Open it again before you publish it.'
     // A read-only text may have replaced letters, so it is no source.
     const sourceMd = readOnly ? undefined : session.latestText()
     const document = { ...(await render()), sourcePath: path(), sourceMd }
