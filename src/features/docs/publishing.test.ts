@@ -206,6 +206,7 @@ test.each([true, false])(
     const { move, replace } = diskIn(folder)
     move('plan.md', 'far/november.md')
     writeFileSync(sourcePath, 'December')
+    expect((await tarquen.getDocSource({ sourcePath })).status).toBe('in_doubt')
     const answer = await publish({ isItsPage })
     expect([answer.shareToken === shareToken, answer.requireAuth]).toEqual([isItsPage, true])
     expect(await publish()).toMatchObject({ shareToken: answer.shareToken, mode: 'updated' })
@@ -312,6 +313,7 @@ test('a slow publish loses no record of another document, and a damaged file is 
 
 test('a pull is confirmed only for the very text and page that were pulled', async () => {
   const { tarquen, backend, sourcePath, publish, storedLinks } = await start()
+  writeFileSync(sourcePath, 'Plan')
   await publish()
   const web = { source_md: 'Web', updated_at: '2999-01-01T00:00:00Z' }
   backend.next(`GET /api/apps/${storedLinks()[sourcePath].appId}/source`, web, web)

@@ -19,6 +19,13 @@ export interface DocumentPagesNeeds {
   store: Pick<MarkdownStore, 'fileAt' | 'placeOf'>
 }
 
+/** The answer until the person has said whose page it is. */
+export const IN_DOUBT = {
+  ok: false,
+  status: 'in_doubt',
+  error: 'Its page may be that of another document.',
+} as const
+
 type NotedPage = { at: string; page: Fields }
 
 export function createDocumentPages(needs: DocumentPagesNeeds) {

@@ -9,7 +9,7 @@ import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { type Fields, firstText, hasText, recordOf, textOf } from '../../base/json/fields'
 import { checkRenderedHtml, documentName, signedOut } from '../renderedDocument'
 import type { SharedCopies } from '../sharedCopies'
-import { createDocumentPages, type DocumentPagesNeeds } from './documentPages'
+import { createDocumentPages, type DocumentPagesNeeds, IN_DOUBT } from './documentPages'
 import { docAnalyticsUrl, publicDocUrl } from './shareUrls'
 import { type AskPage, identityOf, isNewer, pageRoute, readWebCopy } from './webCopy'
 
@@ -57,8 +57,7 @@ export function createPublishDoc(needs: PublishNeeds) {
     const { page: found, isInDoubt } = await pages.find(path, owner)
     const whoReads = request.requireAuth ?? found.requireAuth
     const requireAuth = Boolean(whoReads)
-    if (isInDoubt && request.isItsPage === undefined)
-      return { ok: false, status: 'in_doubt', error: 'Its page may be that of another document.' }
+    if (isInDoubt && request.isItsPage === undefined) return IN_DOUBT
     const page = isInDoubt && !request.isItsPage ? {} : found
     // Some programs replace the document each day. The person isn't asked each time.
     if (isInDoubt && request.isItsPage) await pages.claim(path, page, { isSettled: true })

@@ -5,13 +5,14 @@ import { accountOwner } from '../../backend/accountOwner'
 import type { ApiJsonOptions } from '../../backend/apiJson'
 import { type Fields, hasText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { signedOut } from '../renderedDocument'
-import { createDocumentPages } from './documentPages'
+import { createDocumentPages, IN_DOUBT } from './documentPages'
 import type { PublishNeeds } from './publishDoc'
 import { docAnalyticsUrl } from './shareUrls'
 import { identityOf, isNewer, pageRoute, readWebCopy } from './webCopy'
 
 interface PublishedPage {
   link: Fields
+  isInDoubt?: boolean
   changeLink(work: (link: Fields) => Fields): Promise<unknown>
   /** Calls a route below the page's own. */
   ask(route: string, options: ApiJsonOptions): Promise<Fields>
@@ -34,12 +35,13 @@ export function createPublishedPages(needs: PublishNeeds) {
     work: (page: PublishedPage) => Promise<Answer>,
   ) {
     const path = pathOf(sourcePath)
-    const { backendUrl, token, at, page: link } = await find(path)
+    const { backendUrl, token, at, page: link, isInDoubt } = await find(path)
     if (!token) return signedOut('Sign in to Nuvro.')
     if (!link[needed]) throw new Error('This doc is not published.')
     const base = pageRoute(identityOf(link))
     return work({
       link,
+      isInDoubt,
       changeLink: change => pages.change(at, link, change),
       ask: (route, options) => apiJson(backendUrl, base + route, { ...options, token }).then(recordOf),
     })
@@ -55,9 +57,10 @@ export function createPublishedPages(needs: PublishNeeds) {
     },
 
     update: (request: { sourcePath?: string; isPublished?: boolean; requireAuth?: boolean }) =>
-      withPage(request.sourcePath, 'url', async ({ changeLink, ask }) => {
+      withPage(request.sourcePath, 'url', async ({ isInDoubt, changeLink, ask }) => {
         const [isPublished, requireAuth] = [flagOf(request.isPublished), flagOf(request.requireAuth)]
         if ((isPublished ?? requireAuth) === undefined) throw new Error('nothing to change')
+        if (isInDoubt && requireAuth !== undefined) return IN_DOUBT
         const body = { is_published: isPublished, require_auth: requireAuth }
         await ask('', { method: 'PATCH', body, timeoutMs: 30_000 })
         await changeLink(link => ({
@@ -83,7 +86,8 @@ export function createPublishedPages(needs: PublishNeeds) {
       }),
 
     source: (sourcePath?: string) =>
-      withPage(sourcePath, 'shareToken', async ({ link, ask }) => {
+      withPage(sourcePath, 'shareToken', async ({ link, isInDoubt, ask }) => {
+        if (isInDoubt) return IN_DOUBT
         const web = await readWebCopy(ask)
         if (!web) throw new Error('No editable source stored for this doc.')
         const { text: sourceMd, updatedAt } = web

@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs'
+import { renameSync, rmSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { documentsAtWork } from '../../../../test/support/documentsAtWork'
 import { publishingAtWork } from '../../../../test/support/publishingAtWork'
@@ -50,7 +50,7 @@ test('publishing over the web copy waits for the person’s word', async () => {
   await publishing
 })
 
-test('a page stays for signed-in people only in another window, and where its document was renamed', async () => {
+async function pricesToPublish() {
   const disk = documentsAtWork({ 'a.md': 'Prices' })
   const { tarquen: web, backend } = await publishingAtWork()
   function open(name: string) {
@@ -64,6 +64,12 @@ test('a page stays for signed-in people only in another window, and where its do
     const render = async () => ({ html: '<p>' })
     return { session, ...createPublication({ bridge: web, session, render }) }
   }
+  const posts = () => backend.requests.filter(({ route }) => route === 'POST /api/apps/deck-share')
+  return { disk, backend, open, posts }
+}
+
+test('a page stays for signed-in people only in another window, and where its document was renamed', async () => {
+  const { disk, open, posts } = await pricesToPublish()
   const [before, otherWindow] = [open('a.md'), open('a.md')]
   await otherWindow.refresh()
   await before.setRequireAuth(true)
@@ -78,9 +84,30 @@ test('a page stays for signed-in people only in another window, and where its do
   expect(state.getState().requireAuth).toBe(true)
   await setRequireAuth(false)
   await publish()
-  const posts = backend.requests.filter(({ route }) => route === 'POST /api/apps/deck-share')
-  expect(posts.map(({ body }) => body.require_auth)).toEqual([true, true, true, false])
-  expect(new Set(posts.slice(1).map(({ body }) => body.share_token)).size).toBe(1)
+  expect(posts().map(({ body }) => body.require_auth)).toEqual([true, true, true, false])
+  expect(
+    new Set(
+      posts()
+        .slice(1)
+        .map(({ body }) => body.share_token),
+    ).size,
+  ).toBe(1)
+})
+
+test('a new document opens no page that may be that of an older one', async () => {
+  const { disk, backend, open, posts } = await pricesToPublish()
+  const older = open('a.md')
+  await older.setRequireAuth(true)
+  await older.publish()
+  rmSync(disk.at('a.md'))
+  disk.write('a.md', 'News')
+  const { refresh, setRequireAuth, publish, state } = open('a.md')
+  await refresh()
+  await setRequireAuth(false)
+  expect(state.getState()).toMatchObject({ requireAuth: true, question: { status: 'in_doubt' } })
+  await publish({ isItsPage: false })
+  expect(posts().map(({ body }) => body)).toMatchObject([{ require_auth: true }, { require_auth: false }])
+  expect(backend.requests.map(({ route }) => route).join()).not.toContain('PATCH')
 })
 
 test('typing while the web copy loads stops the pull', async () => {

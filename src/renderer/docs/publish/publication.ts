@@ -25,7 +25,7 @@ export interface PublicationState {
   copied?: boolean
   serverNewer?: boolean
   /** What the person has to say before it is published, by the answer's status. */
-  question?: ChangedElsewhere & { status: string }
+  question?: ChangedElsewhere & { status: string; requireAuth?: boolean }
   stats?: DocStats
 }
 
@@ -61,9 +61,9 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
   }
 
   async function publish(word?: Partial<PublishDocRequest>) {
-    const { published, requireAuth: chosen } = state.getState()
+    const { published, requireAuth: chosen, question: asked } = state.getState()
     // Another window may have changed it for the page.
-    const requireAuth = published ? undefined : chosen
+    const requireAuth = published ? asked?.requireAuth : chosen
     const { readOnly, problem } = session.state.getState()
     // It would get a second page, which nobody could take down.
     if (problem?.kind === 'missing')
@@ -73,7 +73,8 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
     const document = { ...(await render()), sourcePath: path(), sourceMd }
     const answer = await bridge.publishDoc({ ...document, requireAuth, ...word })
     const { status, url, analyticsUrl = '', shareToken, unseen, changedAt } = answer
-    const question = status && status !== 'signed_out' ? { status, unseen, changedAt } : undefined
+    const question =
+      status && status !== 'signed_out' ? { status, unseen, changedAt, requireAuth } : undefined
     // A page whose readers aren't known isn't known itself, so the choice is for this publishing.
     state.setState({ question, published: status === 'readers_unknown' ? undefined : published })
     if (question) return
@@ -94,8 +95,9 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
 
   async function restrict(requireAuth: boolean) {
     const answer = await bridge.updatePublishedDoc({ sourcePath: path(), requireAuth })
-    if (!answer.ok) return answer.error ?? ''
-    state.setState({ requireAuth })
+    if (answer.ok) state.setState({ requireAuth })
+    else if (answer.status !== 'in_doubt') return answer.error ?? ''
+    else state.setState({ question: { status: answer.status, requireAuth } })
   }
 
   async function loadStats() {
