@@ -240,6 +240,19 @@ test('on another computer the person says who may open a page, unless they have 
   expect(await publish()).toMatchObject({ shareToken, requireAuth: true })
 })
 
+test('on another computer a copy doesn’t silently get the page of its original', async () => {
+  const { linksFile, folder, sourcePath, publish } = await start()
+  const { shareToken } = await publish()
+  rmSync(linksFile)
+  const copy = join(folder, 'copy.md')
+  for (const path of [sourcePath, copy]) writeFileSync(path, `---\nshare_token: ${shareToken}\n---`)
+  const publishCopy = (more = {}) => publish({ sourcePath: copy, requireAuth: true, ...more })
+  expect((await publishCopy()).status).toBe('in_doubt')
+  expect((await publishCopy({ isItsPage: false })).mode).toBe('published')
+  expect((await publish({ isItsPage: true })).status).toBe('readers_unknown')
+  expect(await publish({ requireAuth: true })).toMatchObject({ shareToken, mode: 'updated' })
+})
+
 test('a published document is known by its file alone, as a restart can number the disks anew', async () => {
   const { sourcePath, publish, storedLinks } = await start()
   writeFileSync(sourcePath, 'Plan')

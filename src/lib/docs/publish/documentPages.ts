@@ -62,6 +62,17 @@ export function createDocumentPages(needs: DocumentPagesNeeds) {
     claim,
 
     /**
+     * A copy names the page of its original. Where that page is known only by its name, such as on another computer, it may
+     * be either's.
+     */
+    async isNamedTwice(path: string, { shareToken, requireAuth, isSettled }: Fields): Promise<boolean> {
+      if (!shareToken || requireAuth !== undefined || isSettled) return false
+      for (const other of await documentsAround(path))
+        if (other !== path && (await namedIn(other)) === shareToken) return true
+      return false
+    },
+
+    /**
      * An empty `page` when there is none. In doubt it may be that of another document, which was `at` a path and then moved
      * where we can't find it. Without an `owner`, it is the page published last.
      */

@@ -54,7 +54,7 @@ export function createPublishDoc(needs: PublishNeeds) {
       }).then(recordOf)
 
     const owner = accountOwner(config)
-    const { page: found, isInDoubt } = await pages.find(path, owner)
+    const { page: found, isInDoubt = await pages.isNamedTwice(path, found) } = await pages.find(path, owner)
     const whoReads = request.requireAuth ?? found.requireAuth
     const requireAuth = Boolean(whoReads)
     if (isInDoubt && request.isItsPage === undefined) return IN_DOUBT

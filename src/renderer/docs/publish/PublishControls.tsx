@@ -114,7 +114,7 @@ export function PublishControls({ publication, message, onOpenLink }: PublishCon
       )}
       {question?.status === 'in_doubt' && (
         <section className="docs-publish-question" role="alert">
-          <p>This page was published from another file. Is it the page of this document?</p>
+          <p>There is a page on the web that may belong to another document. Is it the page of this one?</p>
           <Button busy={working === 'publish'} onClick={() => publication.publish({ isItsPage: false })}>
             No, make a new page
           </Button>
