@@ -36,8 +36,9 @@ export async function publishingAtWork() {
     store,
     sharedCopies,
   }
-  publishingFeature(needs)
+  const { allNoted } = publishingFeature(needs)
   return {
+    allNoted,
     needs,
     store,
     tarquen,

@@ -33,7 +33,7 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
     keepDraft: areas.docs.store.keepDraft,
   })
   const publishLinks = linksIn('publish-links.json')
-  publishingFeature({
+  const { allNoted } = publishingFeature({
     bridge,
     apiJson,
     getConfigPayloadAsync,
@@ -50,6 +50,8 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
     store: areas.docs.store,
     sharedCopies,
   })
+  // Nobody could take down a page that isn't noted, and one that was just restricted would open at the next update.
+  areas.application.beforeQuit.push(allNoted)
   exportsFeature({
     bridge,
     async askWhereToSave(asking, options) {

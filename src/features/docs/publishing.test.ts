@@ -311,15 +311,16 @@ test.each([
 })
 
 test('a slow publish loses no record of another document, and a damaged file is kept', async () => {
-  const { backend, folder, linksFile, sourcePath, publish, storedLinks } = await start()
+  const { allNoted, backend, folder, linksFile, sourcePath, publish, storedLinks } = await start()
   writeFileSync(linksFile, '{"cut')
-  const held = await new Promise<{ response: ServerResponse; slow: Promise<unknown> }>(resolve => {
-    backend.next(SHARE, (response: ServerResponse) => resolve({ response, slow }))
-    const slow = publish()
+  const response = await new Promise<ServerResponse>(resolve => {
+    backend.next(SHARE, resolve)
+    void publish()
   })
   await publish({ sourcePath: join(folder, 'other.md') })
-  json({ app: { share_token: 'abc' } })(held.response)
-  await held.slow
+  json({ app: { share_token: 'abc' } })(response)
+  // As a quit does.
+  await allNoted()
   expect(Object.keys(storedLinks())).toEqual([sourcePath, join(folder, 'other.md')])
   expect(readdirSync(folder).join()).toContain('links.json.unreadable')
 })

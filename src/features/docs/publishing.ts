@@ -3,15 +3,23 @@ import { answerOrRefuse } from '../../lib/base/answers'
 import { createPublishDoc, type PublishNeeds } from '../../lib/docs/publish/publishDoc'
 import { createPublishedPages } from '../../lib/docs/publish/publishedPages'
 
-export function publishingFeature({ bridge, ...needs }: PublishNeeds & { bridge: MainBridge }): void {
+export function publishingFeature({ bridge, ...needs }: PublishNeeds & { bridge: MainBridge }) {
   const publishDoc = createPublishDoc(needs)
   const pages = createPublishedPages(needs)
+  let running: Promise<unknown> = Promise.resolve()
 
-  bridge.handle('publishDoc', request => answerOrRefuse(() => publishDoc(request), 'publish failed'))
+  function noted<Answer>(answer: Promise<Answer>): Promise<Answer> {
+    running = Promise.allSettled([running, answer]).then(() => {})
+    return answer
+  }
+
+  bridge.handle('publishDoc', request => noted(answerOrRefuse(() => publishDoc(request), 'publish failed')))
   bridge.handle('getPublishedPage', ({ sourcePath }) =>
     answerOrRefuse(() => pages.page(sourcePath), 'could not look for the page'),
   )
-  bridge.handle('updatePublishedDoc', request => answerOrRefuse(() => pages.update(request), 'update failed'))
+  bridge.handle('updatePublishedDoc', request =>
+    noted(answerOrRefuse(() => pages.update(request), 'update failed')),
+  )
   bridge.handle('getDocAnalytics', ({ sourcePath }) =>
     answerOrRefuse(() => pages.analytics(sourcePath), 'could not load analytics'),
   )
@@ -21,4 +29,7 @@ export function publishingFeature({ bridge, ...needs }: PublishNeeds & { bridge:
       'could not load source',
     ),
   )
+
+  /** Settles once all that was changed on the web so far is noted here. */
+  return { allNoted: () => running }
 }
