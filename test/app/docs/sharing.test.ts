@@ -128,8 +128,7 @@ test('a document is presented, published and printed, and a reply is summed up',
   await press('Republish')
   await told('updated')
   const theirs = { source_md: 'Theirs', updated_at: '2026-02-03T12:00:00Z' }
-  // One more than the two presses need: the window looks by itself, too.
-  backend.next('GET /api/apps/abc/source', theirs, theirs, theirs)
+  backend.next('GET /api/apps/abc/source', theirs, theirs)
   await press('Republish')
   await page.getByText('It was changed on the web on Tuesday').waitFor()
   await takeScreenshots(page, 'docs-publish-changed')
