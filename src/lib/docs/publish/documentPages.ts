@@ -67,8 +67,9 @@ export function createDocumentPages(needs: DocumentPagesNeeds) {
      */
     async isNamedTwice(path: string, { shareToken, requireAuth, isSettled }: Fields): Promise<boolean> {
       if (!shareToken || requireAuth !== undefined || isSettled) return false
+      const file = await store.fileAt(path)
       for (const other of await documentsAround(path))
-        if (other !== path && (await namedIn(other)) === shareToken) return true
+        if ((await namedIn(other)) === shareToken && (await store.fileAt(other)) !== file) return true
       return false
     },
 
