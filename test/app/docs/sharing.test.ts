@@ -157,6 +157,7 @@ test('a document is presented, published and printed, and a reply is summed up',
   await press('Republish')
   await press('Yes, update it')
   await told('updated')
+  await page.getByRole('button', { name: 'Republish' }).and(page.locator(':focus')).waitFor()
   await page.keyboard.press('Escape')
 
   // A document from another computer names a page that isn't known here.

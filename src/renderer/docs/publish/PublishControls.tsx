@@ -1,9 +1,10 @@
 import { Check, Copy, ExternalLink } from 'lucide-react'
-import type { PropsWithChildren } from 'react'
+import { type PropsWithChildren, useEffect } from 'react'
 import { useStore } from 'zustand'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import type { DocStats } from '../../../types'
 import { Button, IconButton } from '../../ui'
+import { returnFocus } from '../../ui/returnFocus'
 import { onTheDay } from '../onTheDay'
 import type { Publication } from './publication'
 import './publish.css'
@@ -18,6 +19,8 @@ export function PublishControls({ publication, message, onOpenLink }: PublishCon
   const { published, requireAuth, working, copied, serverNewer, question, stats } = useStore(
     publication.state,
   )
+  // An answered question goes with the button that had the focus.
+  useEffect(() => question && returnFocus, [question])
   const publishFor = async (requiresSignIn: boolean) => {
     await publication.setRequireAuth(requiresSignIn)
     await publication.publish()
