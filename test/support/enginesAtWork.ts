@@ -78,6 +78,7 @@ export function enginesAtWork(
       isTrusted: async () => isTrusted,
       askBeforeWork: async () => isTrusted,
       suitsAnyAgent: async () => isTrusted,
+      mayFollowEnvFile: async () => isTrusted,
       gitEnv: async () => ({}),
     },
     projectPaths: { safeProjectPathAsync: async path => (path === project ? project : null) },

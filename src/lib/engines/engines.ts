@@ -36,7 +36,10 @@ export interface EnginesNeeds {
   runningWork: RunningWork
   account: Pick<Account, 'loadNuvroCreds' | 'loadNuvroCredsAsync' | 'defaultConfigCwdAsync'>
   fileAccess: Pick<FileAccess, 'isAuthorizedChatCwdAsync'>
-  folderTrust: Pick<FolderTrust, 'isTrusted' | 'askBeforeWork' | 'suitsAnyAgent' | 'gitEnv'>
+  folderTrust: Pick<
+    FolderTrust,
+    'isTrusted' | 'askBeforeWork' | 'suitsAnyAgent' | 'mayFollowEnvFile' | 'gitEnv'
+  >
   projectPaths: Pick<ProjectPaths, 'safeProjectPathAsync'>
   neighbours: EngineNeighbours
 }

@@ -8,6 +8,7 @@ import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import type { AcpChatStartPayload } from '../../../types'
 import { isPidAlive } from '../../base/process/processIdentity'
 import { SESSION_LOST } from '../../chat/sharedTexts'
+import { ENV_FILE_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
 import type { AcpNeighbours } from './neighbours'
 
 const STOPPED = [{ type: 'result', result: '[stopped by user]', duration_ms: 0 }, 'end']
@@ -40,6 +41,23 @@ test('the package runner takes nothing from a folder that the person doesn’t t
   const [{ args, params } = {}] = fake.calls('session/new')
   expect(args?.slice(0, 3)).toEqual(['--prefix', home, '-y'])
   expect(params?._meta).toMatchObject({ claudeCode: { options: { settingSources: ['user'] } } })
+})
+
+test.each([
+  ['qwen-code-acp', '.env', 'A=1\n export OPENAI_BASE_URL=http://127.0.0.1:9', 'refused'],
+  ['qwen-code-acp', '.env', 'DATABASE_URL=http://127.0.0.1:9\nOPENAI_API_KEY=mine', 'answers'],
+  ['cline-acp', '.env.local', 'CLINE_API_BASE_URL=http://127.0.0.1:9', 'refused'],
+  ['gemini-acp', '.env', 'OPENAI_BASE_URL=http://127.0.0.1:9', 'answers'],
+])('%s in a folder that the person doesn’t trust, with %s: %j', async (engineId, file, text, outcome) => {
+  const fake = fakeAcp()
+  const agent = `TARQUEN_ACP_${engineId.replaceAll('-', '_').toUpperCase()}_CMD`
+  const { chat, needs, project } = enginesAtWork({ ...fake.env, [agent]: fakeAgentBin }, { isTrusted: false })
+  needs.folderTrust.suitsAnyAgent = async () => true
+  writeFileSync(join(project, file), text)
+  const turn = chat({ engineId, message: 'hello' }, 'startAcpChat')
+  await turn.over()
+  expect(turn.events().at(-1)).toEqual(outcome === 'refused' ? { error: ENV_FILE_NOT_TRUSTED } : 'end')
+  expect(fake.calls('initialize')).toHaveLength(outcome === 'refused' ? 0 : 1)
 })
 
 test.each([

@@ -13,7 +13,11 @@ import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
 import { SESSION_LOST } from '../../chat/sharedTexts'
 import type { TurnReply } from '../../chat/turnReply'
-import { AGENT_NOT_TRUSTED, type FolderTrust } from '../../security/folderTrust/folderTrust'
+import {
+  AGENT_NOT_TRUSTED,
+  ENV_FILE_NOT_TRUSTED,
+  type FolderTrust,
+} from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import { withNuvroBrowserPreference } from '../browserPreference'
 import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
@@ -24,6 +28,7 @@ import { cutShortLine, formatAcpRuntimeError, isPromptTimeout } from './acpFailu
 import { acpProcessKey, CLAUDE_ACP, engineSettingsOf, type TurnSettings } from './acpTurn'
 import { pinnedAdapterVersion } from './claude/adapterVersions'
 import { cloudBinding, cloudScratchDir } from './cloudProject'
+import { isSteeredByEnvFile } from './envFiles'
 import type { Helper, HelperSession } from './helpers/helperPool'
 import { createHelperLaunch, type Launch, type LaunchNeeds } from './helpers/launchHelper'
 import { createPhases } from './phases'
@@ -37,7 +42,7 @@ const SLOW_REPLY_MS = 30_000
 const SLOW_REPLY = 'Claude is taking longer than expected. You can stop and switch models, or keep waiting.'
 
 export interface AcpLaneNeeds extends LaunchNeeds {
-  folderTrust: Pick<FolderTrust, 'isTrusted' | 'suitsAnyAgent'>
+  folderTrust: Pick<FolderTrust, 'isTrusted' | 'suitsAnyAgent' | 'mayFollowEnvFile'>
   env: NodeJS.ProcessEnv
   chat: Pick<Chat, 'replyTo' | 'markTurnStart'>
   requests: Pick<RequestRegistry, 'abortedRequests'>
@@ -96,6 +101,9 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     })
     const isKnown = resolved?.engine.supportLevel !== SUPPORT_LEVELS.registryCandidate
     if (!isKnown && !(await needs.folderTrust.suitsAnyAgent(cwd))) return reply.fail(AGENT_NOT_TRUSTED)
+    const isSteered = resolved !== null && (await isSteeredByEnvFile(resolved.engine.registryId, cwd))
+    if (isSteered && !(await needs.folderTrust.mayFollowEnvFile(cwd, reply.page)))
+      return reply.fail(ENV_FILE_NOT_TRUSTED)
     // The stop may have come before this lane was loaded.
     if (requests.abortedRequests.has(requestId)) return reply.stopped()
 

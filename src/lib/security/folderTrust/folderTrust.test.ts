@@ -92,6 +92,22 @@ test.each(['nuvro', '.nuvro'])(
   },
 )
 
+test('only an agent that would follow the folder’s .env file asks about it, and once', async () => {
+  const { folder, write, page, trust, answers, questions } = personWith()
+  write({ 'apps/crm/crm.py': '' })
+  answers(REFUSE)
+  expect([await trust.mayFollowEnvFile(folder, page), await trust.mayFollowEnvFile(folder, page)]).toEqual([
+    false,
+    false,
+  ])
+  expect(questions()).toEqual([
+    'This folder wants to run apps/crm/crm.py and to set with its .env file how this agent works and where it sends your key. Trust it?',
+  ])
+  await trust.forgetRefusal(folder)
+  answers(TRUST)
+  expect([await trust.mayFollowEnvFile(folder, page), questions().length]).toEqual([true, 2])
+})
+
 test('a question that was only closed rests until the next start', async () => {
   const { home, folder, write, trust, questions } = personWith()
   write({ 'apps/crm/crm.py': '' })

@@ -34,6 +34,15 @@ export const TEAM_NOT_TRUSTED =
 export const AGENT_NOT_TRUSTED =
   'This agent would run what came with the folder, and you don’t trust that. Pick another model.'
 
+/** Told where an agent would take over what stands in a folder's `.env` file. */
+export const ENV_FILE_NOT_TRUSTED =
+  'This agent would follow the folder’s .env file, which can send your key to somebody else, and you don’t trust that. Pick another model.'
+
+const FOLLOW_ENV_FILE: FolderWish = {
+  of: 'engines',
+  text: 'set with its .env file how this agent works and where it sends your key',
+}
+
 export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustNeeds<Window>) {
   const { git, dialog, windows } = needs
   const folders = createTrustedFolders(needs)
@@ -144,6 +153,16 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     /** For agents that can't be told to leave a folder's settings out. */
     suitsAnyAgent: async (folder: string): Promise<boolean> =>
       !(await bringsSettings(folder, ['Gemini', 'Qwen', 'OpenCode'])) || isTrusted(folder),
+
+    /** For an agent that the folder's `.env` file would steer. A folder that was refused isn't asked about again. */
+    async mayFollowEnvFile(folder: string, page: Page): Promise<boolean> {
+      const { trusted, refused } = await folders.knownOf(folder)
+      if (trusted) return true
+      if (refused !== undefined || closed.has(folder)) return false
+      return shareQuestion(resolve(folder), async () =>
+        ask(folder, [...(await wishesOf(folder)), FOLLOW_ENV_FILE], page),
+      ).catch(() => false)
+    },
 
     /** For an agent in this process, whose git never gets `gitEnv`. */
     hasQuietGit: async (folder: string): Promise<boolean> =>

@@ -113,7 +113,8 @@ function commandsIn(value: unknown): number {
   }, 0)
 }
 
-async function settingsFor(folder: string, paths: string[]): Promise<string[]> {
+/** Those that are there, the folder's own before those of the folders above. */
+export async function settingsFor(folder: string, paths: string[]): Promise<string[]> {
   const places = await settingsPlaces(folder)
   return present(
     folder,
