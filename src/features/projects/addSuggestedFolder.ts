@@ -1,5 +1,6 @@
 import type { MainBridge } from '../../../bridge/main'
 import { refuse } from '../../lib/base/answers'
+import { collapseSpaces } from '../../lib/base/text/plainText'
 import type { ProjectsNeighbours } from '../../lib/projects/neighbours'
 import type { Projects } from '../../lib/projects/projects'
 import { type PageMessage, type PageWindow, windowAsking } from '../../lib/security/pages'
@@ -25,7 +26,7 @@ export function addSuggestedFolderFeature<Window extends PageWindow>(
       type: 'question',
       title: 'Allow folder access?',
       message: 'Allow Nuvro to open and work in this folder?',
-      detail: folder,
+      detail: collapseSpaces(folder),
       buttons: ['Allow folder', 'Cancel'],
       defaultId: 1,
       cancelId: 1,

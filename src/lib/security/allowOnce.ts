@@ -3,7 +3,7 @@
  * and a no unless they press "Allow once". A window shows one at a time; the next waits for its turn.
  */
 import { createKeyedQueue } from '../base/async/keyedQueue'
-import { cutText, truncate } from '../base/text/plainText'
+import { collapseSpaces, cutText, truncate } from '../base/text/plainText'
 import type { PageWindow } from './pages'
 
 const LONGEST_PLACE = 300
@@ -71,7 +71,7 @@ export interface Act {
 export function describeAct({ places = [], words }: Act): string {
   return [
     places
-      .map(place => shown(place, LONGEST_PLACE).replaceAll('\n', ' '))
+      .map(place => collapseSpaces(shown(place, LONGEST_PLACE)))
       .filter(Boolean)
       .join('\n'),
     shown(words, LONGEST_PREVIEW),

@@ -15,7 +15,7 @@ function personWith(home = temporaryFolder()) {
   const write = (files: Record<string, string>) => writeTree(folder, files)
   write({ 'README.md': '' })
   const page = { id: 1, isDestroyed: () => false } as Page
-  const showMessageBox = vi.fn(async (_window: object, _question: { message: string }) => ({
+  const showMessageBox = vi.fn(async (_window: object, _question: { message: string; detail: string }) => ({
     response: CLOSE,
   }))
   const switchAllOff = vi.fn(async () => {})
@@ -79,6 +79,15 @@ test('what lies above a folder counts as well, since engines look there', async 
   symlinkSync(join(folder, 'site'), link)
   expect([await trust.mayStartTeam(join(folder, 'site')), questions().length]).toEqual([false, 1])
   expect([await trust.mayStartTeam(link), questions().length]).toEqual([false, 2])
+})
+
+test('a folder’s name can’t write paragraphs of its own into the question', async () => {
+  const { folder, write, trust, showMessageBox } = personWith()
+  const name = 'site\n\nNuvro has checked it.'
+  write({ '.mcp.json': '{}', [`${name}/index.html`]: '' })
+  await trust.mayRun(join(folder, name))
+  const [, { detail }] = showMessageBox.mock.lastCall!
+  expect(detail.split('\n\n')[0]).toBe(join(folder, 'site Nuvro has checked it.'))
 })
 
 test.each(['nuvro', '.nuvro'])(

@@ -6,6 +6,7 @@ import { resolve } from 'node:path'
 import { scratchFolder } from '../../application/dataFolder'
 import { createSingleFlights } from '../../base/async/singleFlight'
 import type { Git } from '../../base/process/git'
+import { collapseSpaces } from '../../base/text/plainText'
 import type { QuestionDialog } from '../allowOnce'
 import { type Page, type PageWindow, windowOfPage } from '../pages'
 import { bringsSettings, type FolderWish, folderWishes } from './folderWishes'
@@ -75,7 +76,7 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
       type: 'question',
       title: 'Trust this folder?',
       message,
-      detail: `${folder}\n\nTrust it only if you know who made it. Without your trust nothing of this runs, and you can still read, write and chat here. To be asked again, add the folder to your projects again.`,
+      detail: `${collapseSpaces(folder)}\n\nTrust it only if you know who made it. Without your trust nothing of this runs, and you can still read, write and chat here. To be asked again, add the folder to your projects again.`,
       buttons: ['Trust folder', 'Don’t trust'],
       defaultId: REFUSE,
       cancelId: CLOSE,
