@@ -117,6 +117,16 @@ test('only an agent that would follow the folder’s .env file asks about it, an
   expect([await trust.mayFollowEnvFile(folder, page), questions().length]).toEqual([true, 2])
 })
 
+test('a folder that was refused in older words isn’t asked about until it wants more', async () => {
+  const { home, folder, write, trust, questions } = personWith()
+  write({ 'apps/crm/crm.py': '' })
+  const refused = 'This folder wants to start apps/crm/crm.py. Trust it?'
+  writeTree(home, { '.tarquen/trusted-folders.json': JSON.stringify({ [folder]: { refused } }) })
+  expect([await trust.mayRun(folder), questions()]).toEqual([false, []])
+  write({ 'scripts/gate-sweep': '' })
+  expect([await trust.mayRun(folder), questions().length]).toEqual([false, 1])
+})
+
 test('a question that was only closed rests until the next start', async () => {
   const { home, folder, write, trust, questions } = personWith()
   write({ 'apps/crm/crm.py': '' })

@@ -41,6 +41,7 @@ export const ENV_FILE_NOT_TRUSTED =
 
 const FOLLOW_ENV_FILE: FolderWish = {
   of: 'engines',
+  id: '.env',
   text: 'set with its .env file how this agent works and where it sends your key',
 }
 
@@ -66,16 +67,21 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
 
   async function ask(folder: string, wishes: FolderWish[], page?: Page): Promise<boolean> {
     const wanted = new Intl.ListFormat('en-US').format(wishes.map(({ text }) => `to ${text}`))
-    const message = `This folder wants ${wanted}. Trust it?`
+    const ids = wishes.map(({ id }) => id).join('\n')
     const known = await folders.knownOf(folder)
     const window = windowOfPage(windows(), page?.id) ?? windows()[0]
     if (known.trusted) return true
-    if (!window || known.refused === message || closed.get(folder) === message) return false
+    if (!window || known.refused === ids || closed.get(folder) === ids) return false
+    // Older notes hold the question, which had other words then.
+    if (known.refused?.startsWith('This folder wants ')) {
+      await folders.refuse(folder, ids)
+      return false
+    }
 
     const { response } = await dialog.showMessageBox(window, {
       type: 'question',
       title: 'Trust this folder?',
-      message,
+      message: `This folder wants ${wanted}. Trust it?`,
       detail: `${collapseSpaces(folder)}\n\nTrust it only if you know who made it. Without your trust nothing of this runs, and you can still read, write and chat here. To be asked again, add the folder to your projects again.`,
       buttons: ['Trust folder', 'Don’t trust'],
       defaultId: REFUSE,
@@ -83,8 +89,8 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
       noLink: true,
     })
     if (response === TRUST) await folders.trust(folder)
-    else if (response === REFUSE) await folders.refuse(folder, message)
-    else closed.set(folder, message)
+    else if (response === REFUSE) await folders.refuse(folder, ids)
+    else closed.set(folder, ids)
     return response === TRUST
   }
 

@@ -41,6 +41,8 @@ const PROGRAMS = ['apps/crm/engine/crm.py', 'apps/crm/crm.py', 'scripts/gate-swe
 
 export interface FolderWish {
   of: 'team' | 'engines' | 'git' | 'program'
+  /** What a refusal notes of it. Unlike `text`, it is never worded anew. */
+  id: string
   /** Ends the sentence "This folder wants to …". */
   text: string
 }
@@ -62,21 +64,27 @@ export async function folderWishes(folder: string, { git, hired = [] }: WishesNe
     present(folder, PROGRAMS),
   ])
   const team = members.filter(slug => !hired.includes(slug))
-  const wishes = (of: FolderWish['of'], texts: string[]) => texts.map(text => ({ of, text }))
-  return [
-    ...wishes('team', team.length > 0 ? [`have ${namesOf(team)} work without being asked`] : []),
+  const wishes: (FolderWish | false)[] = [
+    team.length > 0 && {
+      of: 'team',
+      id: `team ${team.join()}`,
+      text: `have ${namesOf(team)} work without being asked`,
+    },
     // Its engines would read and write there.
-    ...wishes('engines', ownOutside.includes(true) ? ['keep its team and notes in another folder'] : []),
-    ...wishes('engines', engines.flat()),
-    ...wishes(
-      'git',
-      gitPrograms.length > 0 ? [`run ${pluralize(gitPrograms.length, 'program')} with git`] : [],
-    ),
-    ...wishes(
-      'program',
-      programs.map(path => `run ${path}`),
-    ),
+    ownOutside.includes(true) && {
+      of: 'engines',
+      id: 'outside',
+      text: 'keep its team and notes in another folder',
+    },
+    ...engines.flat(),
+    gitPrograms.length > 0 && {
+      of: 'git',
+      id: `git ${gitPrograms.length}`,
+      text: `run ${pluralize(gitPrograms.length, 'program')} with git`,
+    },
+    ...programs.map(path => ({ of: 'program' as const, id: path, text: `run ${path}` })),
   ]
+  return wishes.filter(wish => wish !== false)
 }
 
 /** Whether one of these engines would take settings from the folder. */
@@ -91,16 +99,16 @@ export const bringsSettings = async (
     )
   ).length > 0
 
-async function engineWishes(folder: string, engine: string, paths: string[]): Promise<string[]> {
+async function engineWishes(folder: string, engine: string, paths: string[]): Promise<FolderWish[]> {
   const found = await settingsFor(folder, paths)
   if (found.length === 0) return []
   const settings = await Promise.all(
     found.map(path => guardedRead(path, LONGEST_SETTINGS).then(String, () => '')),
   )
   const commands = settings.map(text => commandsIn(jsonOf(text))).reduce((sum, count) => sum + count, 0)
-  return [
-    commands > 0 ? `run ${pluralize(commands, 'command')} with ${engine}` : `change how ${engine} works here`,
-  ]
+  const text =
+    commands > 0 ? `run ${pluralize(commands, 'command')} with ${engine}` : `change how ${engine} works here`
+  return [{ of: 'engines', id: `${engine} ${commands}`, text }]
 }
 
 /** Hooks, tool servers and helpers alike name theirs in such a field. */

@@ -19,7 +19,7 @@ import { launchAgentsFolder, readLaunchAgent } from '../../base/process/launchAg
 
 interface KnownFolder {
   trusted?: true
-  /** What the person has refused, in the words in which they were asked. */
+  /** What the person has refused: the ids of the folder's wishes, or the question itself in older notes. */
   refused?: string
   /** Teammates that the application hired where there were none. They didn't come with the folder. */
   hired?: string[]
