@@ -37,17 +37,17 @@ function recentsFirst(
 
 function bestMatches(query: string, files: readonly IndexedFile[], recentPaths: Set<string>, limit: number) {
   const scoreOf = fuzzyScorer(query)
-  const isQuery = (text: string) => spelledAsTyped(text) === query
   const best = keepingFirst<{ file: IndexedFile; exact: number; score: number }>(
     limit,
     (a, b) => b.exact - a.exact || b.score - a.score,
   )
   for (const file of files) {
-    const byName = (scoreOf(file.name) ?? -Infinity) + NAME_BONUS
-    const byPath = (scoreOf(file.rel) ?? -Infinity) * PATH_FACTOR
+    const [name, rel] = [spelledAsTyped(file.name), spelledAsTyped(file.rel)]
+    const byName = (scoreOf(name) ?? -Infinity) + NAME_BONUS
+    const byPath = (scoreOf(rel) ?? -Infinity) * PATH_FACTOR
     const score = Math.max(byName, byPath)
     if (score === -Infinity) continue
-    const exact = isQuery(file.rel) ? 2 : Number(isQuery(file.name))
+    const exact = rel === query ? 2 : Number(name === query)
     best.offer({ file, exact, score: score + (recentPaths.has(file.path) ? RECENT_BONUS : 0) })
   }
   return best.kept.map(({ file }) => file)

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { spelledAsTyped } from '../../../lib/base/text/spelledAsTyped'
 import { forgetRecentDoc, pushRecentDoc } from '../markdownRecents'
 import { fuzzyScorer } from './fuzzyPathScore'
 import { rankQuickOpenDocs } from './rankQuickOpenDocs'
@@ -8,13 +9,11 @@ test.each([
   ['rm', 'farm.md', 6.65],
   ['a  b', 'a-b', 30.85],
   ['dm', 'md', undefined],
-  ['ü', 'U\u0308b.md', 8.75],
-  ['u\u0308', 'U\u0308b.md', 8.75],
 ])('"%s" in %s', (query, text, score) => {
-  expect(fuzzyScorer(query)(text)?.toFixed(2)).toBe(score?.toFixed(2))
+  expect(fuzzyScorer(query)(spelledAsTyped(text))?.toFixed(2)).toBe(score?.toFixed(2))
 })
 
-const files = ['z/plan.md', 'plan.md', 'p-l-a-n.md', 'b/plans.md', 'a/plans.md', 'x.md'].map(rel => ({
+const files = ['z/plan.md', 'plan.md', 'p-l-a-n.md', 'b/plans.md', 'a/plans.md', 'U\u0308b.md'].map(rel => ({
   path: `/${rel}`,
   rel,
   name: rel.split('/').at(-1)!,
@@ -24,6 +23,8 @@ test.each([
   ['PLAN.md', [], ['plan.md', 'z/plan.md', 'p-l-a-n.md']],
   ['plans', [], ['b/plans.md', 'a/plans.md']],
   ['plans', ['/a/plans.md', '/gone/plans.md'], ['a/plans.md', 'b/plans.md']],
+  ['üb', [], ['U\u0308b.md']],
+  ['u\u0308b.md', [], ['U\u0308b.md']],
   [' ', ['/z/plan.md', '/gone.md'], ['z/plan.md', 'Recent', 'a/plans.md']],
 ])('the first three for "%s" with the recents %j', (query, paths, rels) => {
   const recents = paths.map(path => ({ path, name: 'Recent', at: 0 }))
