@@ -6,9 +6,12 @@
 import { type ComponentType, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import '../look/theme.css'
+import type { Workbench } from '../frame'
+import { WorkbenchProvider } from '../frame/workbench/useWorkbench'
 import { applyThemePreference } from '../look/theme'
 import { Button, TooltipProvider } from '../ui'
 import './gallery.css'
+import { storyBridge } from './storyBridge'
 
 type Examples = Record<string, ComponentType>
 
@@ -67,5 +70,7 @@ const theme = asked.get('theme')
 applyThemePreference(theme === 'light' || theme === 'dark' ? theme : undefined)
 const story = asked.get('story')
 createRoot(document.getElementById('root')!).render(
-  <TooltipProvider>{story ? <Story name={story} /> : <Gallery />}</TooltipProvider>,
+  <WorkbenchProvider value={{ bridge: storyBridge() } as Workbench}>
+    <TooltipProvider>{story ? <Story name={story} /> : <Gallery />}</TooltipProvider>
+  </WorkbenchProvider>,
 )
