@@ -8,6 +8,7 @@ import { connectToolServer, toolServerOf } from '../../fakes/acp/toolClient.js'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakeMac } from '../../fakes/mac/fakeMac'
 import { startFakeSite } from '../../fakes/site'
+import { hostOf } from '../../support/connect'
 import { openVineyard, person } from '../../support/person'
 
 const NO_PAGE = 'Nothing is open in the Nuvro browser yet. Open a page with browser_open first.'
@@ -205,7 +206,10 @@ test(
 
 test('with every window closed, an engine browses in one that nobody sees', slow, async () => {
   const { app, site, use, refusal } = await engineAtWork(fakeMac().env)
-  await app.page.close()
+  // Without a listener, the test's own connection to the browser would let the window close.
+  hostOf(app.page).on('dialog', () => {})
+  // As the person does: on a Mac, a window that only vanishes takes the application along.
+  app.pressKey('alt+F4')
   await expect.poll(() => app.windows(), { timeout: 30_000 }).toEqual([])
   expect(await refusal('browser_read')).toBe(NO_PAGE)
 
