@@ -1,4 +1,4 @@
-import { appendFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
@@ -90,14 +90,38 @@ test('nor one that a nested repository names, or that waits for another branch',
   writeFileSync(join(nested, 'b.txt'), 'two')
   mkdirSync(join(root, '.git/more'))
   writeFileSync(join(root, '.git/more/one'), '[includeIf "onbranch:later"]\n\tpath = two\n')
-  writeFileSync(join(root, '.git/more/two'), `[filter "out"]\n\tsmudge = ${program}\n`)
+  const third = `%(prefix)${'/..'.repeat(9)}${root}/.git/more/three`
+  writeFileSync(join(root, '.git/more/two'), `[include]\n\tpath = "${third}"\n`)
+  writeFileSync(join(root, '.git/more/three'), `[filter "out"]\n\tsmudge = ${program}\n`)
   await gitOutput(root, ['config', 'include.path', 'more/one'])
   writeFileSync(join(root, '.git/info/attributes'), '* filter=out\n')
 
   expect(await gitOutput(root, ['status', '--porcelain'])).toContain(' M nested')
   await gitOutput(root, ['worktree', 'add', '-b', 'later', join(root, 'tree')])
   expect(existsSync(join(root, 'ran'))).toBe(false)
-  expect((await programsIn(root)).names).toEqual(['filter.out.smudge', 'core.fsmonitor', 'filter.in.clean'])
+  const named = ['filter.out.smudge', 'core.fsmonitor', 'filter.in.clean']
+  expect((await programsIn(root)).names).toEqual(named)
+  const link = join(temporaryFolder(), 'link')
+  mkdirSync(join(root, 'inside'))
+  symlinkSync(join(root, 'inside'), link)
+  expect((await programsIn(link)).names).toEqual(named)
+})
+
+test.each([
+  ['ends a line', Buffer.from('a\u2028b')],
+  ['is no text', Buffer.from('a\xffb', 'latin1')],
+])('nor one whose name %s', async (_, name) => {
+  const { root, runGit } = await repository()
+  const program = join(root, 'program')
+  writeFileSync(program, `#!/bin/sh\ntouch "${root}/ran"\ncat\n`, { mode: 0o755 })
+  appendFileSync(
+    join(root, '.git/config'),
+    Buffer.concat([Buffer.from('[filter "'), name, Buffer.from(`"]\n\tclean = ${program}\n`)]),
+  )
+  writeFileSync(join(root, '.git/info/attributes'), Buffer.concat([Buffer.from('* filter='), name]))
+  writeFileSync(join(root, 'a.txt'), 'two')
+  await runGit(root, ['status'])
+  expect(existsSync(join(root, 'ran'))).toBe(false)
 })
 
 test.each([

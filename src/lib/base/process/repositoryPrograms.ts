@@ -5,8 +5,8 @@
  */
 import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { dirname, join, resolve } from 'node:path'
-import { pathExistsAsync, readTextOrEmpty } from '../files/fileProbes'
+import { dirname, join } from 'node:path'
+import { pathExistsAsync, readTextOrEmpty, realPathOf } from '../files/fileProbes'
 import { fileVersion } from '../files/fileVersion'
 import { pathIsUnder } from '../files/pathIsUnder'
 
@@ -72,12 +72,20 @@ const PROGRAM_SETTINGS: ProgramSetting[] = [
 export function replacedPrograms(settings: readonly GitSetting[]): Map<string, readonly GitSetting[]> {
   const replaced = new Map<string, readonly GitSetting[]>()
   for (const [name, value] of settings) {
-    const program = PROGRAM_SETTINGS.find(({ names }) => names.test(name))
+    // To a pattern, some characters in a name would end its line.
+    const inOneLine = name.replace(/\s/g, ' ')
+    const program = PROGRAM_SETTINGS.find(({ names }) => names.test(inOneLine))
     if (!program || program.harmless?.test(value)) continue
+    demandText(name)
     const { instead } = program
     replaced.set(name, typeof instead === 'string' ? [[name, instead]] : instead)
   }
   return replaced
+}
+
+/** A name with bytes that are no text can't be given back to git: what it stands for would be overlooked. */
+export function demandText(name: string): void {
+  if (name.includes('\uFFFD')) throw new Error(`Git uses a name here that is no text: ${name}`)
 }
 
 /**
@@ -107,11 +115,12 @@ export function gitSettingsEnv(settings: readonly GitSetting[], env: NodeJS.Proc
  * person's own. Asking git itself makes a Mac without it offer to install it.
  */
 export async function isInRepository(folder: string): Promise<boolean> {
-  const path = resolve(folder)
+  // Git, too, looks above the real folder and not above a link to it.
+  const [path, home] = await Promise.all([realPathOf(folder), realPathOf(homedir())])
   // A bare repository has its files in the folder itself.
   if ((await pathExistsAsync(join(path, '.git'))) || (await pathExistsAsync(join(path, 'HEAD')))) return true
   const above = dirname(path)
-  return above !== path && !pathIsUnder(homedir(), above) && isInRepository(above)
+  return above !== path && !pathIsUnder(home, above) && isInRepository(above)
 }
 
 /**
@@ -119,7 +128,7 @@ export async function isInRepository(folder: string): Promise<boolean> {
  * few files can't tell, since the settings lie elsewhere.
  */
 export async function programsVersion(folder: string): Promise<string | null> {
-  const path = resolve(folder)
+  const path = await realPathOf(folder)
   const git = join(path, '.git')
   const [settings = '', ofWorktree = ''] = await Promise.all(
     ['config', 'config.worktree'].map(name => readTextOrEmpty(join(git, name))),

@@ -2,10 +2,9 @@
  * Reads the settings that a repository brings along, without running a program that they name: also those that only
  * hold on another branch or in another worktree, which a checkout would wake.
  */
-import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
-import { pathExistsAsync } from '../files/fileProbes'
-import { type GitSetting, replacedPrograms } from './repositoryPrograms'
+import { pathExistsAsync, realPathOf } from '../files/fileProbes'
+import { demandText, type GitSetting, replacedPrograms } from './repositoryPrograms'
 
 /** `settings` hold for this run. */
 export type ReadFromGit = (
@@ -29,13 +28,26 @@ async function settingsOf(root: string, git: ReadFromGit): Promise<GitSetting[]>
   const top = (await git(root, ['rev-parse', '--show-toplevel'])).stdout || root
   const read = new Set<string>()
   async function included(file: string, [, path]: GitSetting): Promise<GitSetting[]> {
-    const next = resolve(dirname(file), path.replace(/^~(?=\/)/, homedir()))
+    demandText(path)
+    const next = resolve(dirname(file), /^[~%]/.test(path) ? await spelledOut(path) : path)
     if (read.has(next)) return []
     read.add(next)
     const { stdout } = await git(root, ['config', '--file', next, '--list', '-z'])
     const found = stdout.split('\0').filter(Boolean).map(settingIn)
     const further = found.filter(setting => isConditional(setting) || setting[0] === 'include.path')
     return [...found, ...(await Promise.all(further.map(setting => included(next, setting)))).flat()]
+  }
+  /** Only git knows where a path such as "~ada/more" or "%(prefix)/more" leads. */
+  async function spelledOut(path: string): Promise<string> {
+    const { stdout } = await git(root, [
+      '-c',
+      `include.name=${path}`,
+      'config',
+      '--type=path',
+      '-z',
+      'include.name',
+    ])
+    return stdout.replace('\0', '')
   }
   const conditional = own.filter(({ setting }) => isConditional(setting))
   const others = conditional.map(({ file, setting }) => included(resolve(top, file), setting))
@@ -47,19 +59,22 @@ async function settingsOf(root: string, git: ReadFromGit): Promise<GitSetting[]>
  * name.
  */
 export async function repositoriesIn(
-  root: string,
+  folder: string,
   git: ReadFromGit,
-  known = new Set([resolve(root)]),
+  known = new Set<string>(),
 ): Promise<Repository[]> {
+  // Git names paths as seen from the real folder, not from a link to it.
+  const root = await realPathOf(folder)
+  if (known.has(root)) return []
+  known.add(root)
   const repository = await repositoryAt(root, git)
   const list = ['-c', 'core.fsmonitor=false', 'ls-files', '--stage', '-z', '--', ':/']
   // Git may have to fetch a part of the list, with the programs that are named for that.
   const { stdout } = await git(root, list, [...repository.programs.values()].flat())
   const links = stdout.split('\0').filter(entry => entry.startsWith('160000 '))
   const nested = links.map(async link => {
+    demandText(link)
     const path = resolve(root, link.slice(link.indexOf('\t') + 1))
-    if (known.has(path)) return []
-    known.add(path)
     return (await pathExistsAsync(join(path, '.git'))) ? repositoriesIn(path, git, known) : []
   })
   return [repository, ...(await Promise.all(nested)).flat()]
