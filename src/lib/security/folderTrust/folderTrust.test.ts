@@ -15,9 +15,11 @@ function personWith(home = temporaryFolder()) {
   const write = (files: Record<string, string>) => writeTree(folder, files)
   write({ 'README.md': '' })
   const page = { id: 1, isDestroyed: () => false } as Page
-  const showMessageBox = vi.fn(async (_window: object, _question: { message: string; detail: string }) => ({
-    response: CLOSE,
-  }))
+  const showMessageBox = vi.fn(
+    async (_window: object, _question: { message: string; detail: string; signal?: AbortSignal }) => ({
+      response: CLOSE,
+    }),
+  )
   const switchAllOff = vi.fn(async () => {})
   const trust = createFolderTrust({
     home,
@@ -152,6 +154,11 @@ test('teammates whom the application hired work on; those who come with a later 
   await trust.noteHired(folder, ['helper'])
   write({ '.claude/settings.json': '{}' })
   expect([await trust.mayTeamWork(folder), questions().length]).toEqual([false, 2])
+
+  // After the project's removal, another folder may lie there, with teammates of the same names.
+  await trust.forgetTrust(folder)
+  await trust.mayTeamWork(folder)
+  expect(questions()[2]).toContain('have ada and helper work')
 })
 
 test('who hires somebody there trusts the folder, but takes no refusal back, and is asked about what else it brings', async () => {
@@ -189,6 +196,19 @@ test('who lets a teammate work while the question is open waits for its answer',
     false,
   ])
   expect(showMessageBox).toHaveBeenCalledOnce()
+})
+
+test('a question about a folder that has left the projects trusts nothing that lies there next', async () => {
+  const { folder, write, trust, showMessageBox } = personWith()
+  write({ 'apps/crm/crm.py': '' })
+  showMessageBox.mockImplementationOnce(async (_, { signal }) => {
+    await trust.forgetTrust(folder)
+    expect(signal?.aborted).toBe(true)
+    return { response: TRUST }
+  })
+  expect([await trust.mayRun(folder), await trust.isTrusted(folder)]).toEqual([false, false])
+  await trust.mayRun(folder)
+  expect(showMessageBox).toHaveBeenCalledTimes(2)
 })
 
 test('whoever had switched a teammate on before there was a list isn’t asked', async () => {

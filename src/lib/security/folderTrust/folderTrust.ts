@@ -50,6 +50,8 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
   const folders = createTrustedFolders(needs)
   const openQuestions = new Map<string, Promise<boolean>>()
   const shareQuestion = createSingleFlights(openQuestions)
+  /** Each withdraws an open question. */
+  const withdrawals = new Map<string, AbortController>()
   /** What folders wanted when their question was closed without an answer. It comes back with the next start. */
   const closed = new Map<string, string>()
 
@@ -78,6 +80,8 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
       return false
     }
 
+    const withdrawal = new AbortController()
+    withdrawals.set(resolve(folder), withdrawal)
     const { response } = await dialog.showMessageBox(window, {
       type: 'question',
       title: 'Trust this folder?',
@@ -87,7 +91,9 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
       defaultId: REFUSE,
       cancelId: CLOSE,
       noLink: true,
+      signal: withdrawal.signal,
     })
+    if (withdrawal.signal.aborted) return false
     if (response === TRUST) await folders.trust(folder)
     else if (response === REFUSE) await folders.refuse(folder, ids)
     else closed.set(folder, ids)
@@ -140,7 +146,10 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
       return folders.forgetRefusal(folder)
     },
     /** The folder is no project any more. Another one may lie in its place when the person adds it again. */
-    forgetTrust: folders.forgetTrust,
+    forgetTrust(folder: string): Promise<void> {
+      withdrawals.get(resolve(folder))?.abort()
+      return folders.forgetTrust(folder)
+    },
     noteHired: folders.noteHired,
 
     /** Call it before running something that the folder brought. `page` is the one that the question belongs to. */

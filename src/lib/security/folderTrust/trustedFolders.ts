@@ -75,9 +75,16 @@ export function createTrustedFolders({ home, queueFileOperation }: TrustedFolder
     trust: (folder: string) => change(folder, () => ({ trusted: true, refused: undefined })),
     refuse: (folder: string, wishes: string) => change(folder, () => ({ refused: wishes })),
     forgetRefusal: (folder: string) => change(folder, () => ({ refused: undefined })),
-    /** The folder may be gone: only the links on the way to it tell where it was. */
+    /**
+     * Nor is it known any more who was hired there: a stranger's team may have the same names. The folder may be gone: only
+     * the links on the way to it tell where it was.
+     */
     forgetTrust: async (folder: string) =>
-      change(await canonicalPath(folder).catch(() => folder), () => ({ trusted: undefined })),
+      change(await canonicalPath(folder).catch(() => folder), () => ({
+        trusted: undefined,
+        refused: undefined,
+        hired: undefined,
+      })),
     noteHired: (folder: string, slugs: string[]) =>
       change(folder, ({ hired = [] }) => ({ hired: unique([...hired, ...slugs]) })),
   }
