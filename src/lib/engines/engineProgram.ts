@@ -2,6 +2,7 @@
 import { writeJsonLine } from '../base/process/jsonRpc'
 import { readJsonLines } from '../base/process/readLines'
 import { spawnTied } from '../base/process/tiedChild'
+import { leavesOutPrograms } from '../security/folderTrust/quietGit'
 
 /** A window waits 4 seconds for the answer to its stop. */
 const GRACE_MS = 3000
@@ -52,6 +53,9 @@ export interface EngineProgramsNeeds {
 
 export function createEnginePrograms({ graceMs = GRACE_MS, envIn }: EngineProgramsNeeds = {}) {
   return {
+    /** Whether git, where an engine is started in the folder now, runs none of the programs that its repository names. */
+    leavesOutPrograms: (folder: string): boolean => leavesOutPrograms(envIn?.(folder) ?? {}),
+
     /** Throws what the system refuses at once, such as arguments that are too long. */
     start(command: string, args: string[], options: EngineProgramOptions): EngineProgram {
       const { cwd, env, input, onMessage, onOutput, ignoreStderrPattern } = options

@@ -9,6 +9,7 @@ import type { AcpChatStartPayload } from '../../../types'
 import { isPidAlive } from '../../base/process/processIdentity'
 import { SESSION_LOST } from '../../chat/sharedTexts'
 import { ENV_FILE_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
+import { NO_GIT_STATUS } from '../claude/foreignFolder'
 import type { AcpNeighbours } from './neighbours'
 
 const STOPPED = [{ type: 'result', result: '[stopped by user]', duration_ms: 0 }, 'end']
@@ -61,11 +62,13 @@ test.each([
 })
 
 test.each([
-  ['a new process takes the folder’s settings once the person trusts it', 'claude-acp', 2],
-  ['an agent that leaves out none keeps its process', 'antigravity', 1],
-])('%s', async (_, engineId, processes) => {
+  ['a new process takes the folder’s settings once the person trusts it', 'claude-acp', {}, 2],
+  ['so it does where git ran none of its programs', 'antigravity', NO_GIT_STATUS, 2],
+  ['an agent that leaves out nothing keeps its process', 'antigravity', {}, 1],
+])('%s', async (_, engineId, gitEnv, processes) => {
   const fake = fakeAcp()
   const { chat, needs, project } = enginesAtWork(fake.env, { isTrusted: false })
+  needs.folderTrust.gitEnv = async () => gitEnv
   mkdirSync(join(project, '.claude/skills'), { recursive: true })
   async function talk(resume?: string) {
     const turn = chat({ engineId, message: 'hello', resume }, 'startAcpChat')

@@ -236,7 +236,7 @@ export function createAcpLane(needs: AcpLaneNeeds) {
         (helper): helper is Required<Helper> =>
           helper.key === key &&
           helper.cwd === settings.cwd &&
-          !(isTrusted && helper.leavesOutSettings) &&
+          !(isTrusted && helper.leavesThingsOut) &&
           !!helper.session &&
           goesOn(helper.session),
       )

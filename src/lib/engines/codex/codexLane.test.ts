@@ -7,6 +7,7 @@ import { processesOf } from '../../../../test/support/launch'
 import { noEngineNeighbours } from '../../../../test/support/neighbours'
 import type { ChatEventEnvelope, CodexChatStartPayload, CodexThreadGoal, TarquenEvent } from '../../../types'
 import { sleep } from '../../base/async/sleep'
+import { NO_GIT_STATUS } from '../claude/foreignFolder'
 
 const soon = <Found>(look: () => Found) => vi.waitFor(look, { timeout: 10_000, interval: 5 })
 
@@ -289,4 +290,14 @@ test('settings that came with a folder stay out of Codex where the person doesnâ
   // The person's own settings still hold.
   expect(args).toContain('approval_policy="on-request"')
   expect(args).not.toContainEqual(expect.stringContaining('sandbox_mode'))
+})
+
+test('once the person trusts the folder, a new Codex has git run the repositoryâ€™s programs', async () => {
+  const { talk, needs, codex } = codexAtWork({ isTrusted: false })
+  needs.folderTrust.gitEnv = async () => NO_GIT_STATUS
+  const resume = await talk({ message: 'Hello' })
+  await talk({ message: 'Hello', resume })
+  needs.folderTrust.gitEnv = async () => ({})
+  await talk({ message: 'Hello', resume })
+  expect(codex.methods().filter(method => method === 'start')).toHaveLength(2)
 })

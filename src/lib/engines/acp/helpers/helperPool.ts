@@ -32,8 +32,8 @@ export interface Helper {
   readonly engineId: string
   readonly threadId: string
   readonly cwd: string
-  /** It was told to leave out the settings that the folder has. */
-  readonly leavesOutSettings: boolean
+  /** It was told to leave out settings that the folder has, or programs that its repository names. */
+  readonly leavesThingsOut: boolean
   /** There once it can take prompts. */
   session?: HelperSession
 }

@@ -39,7 +39,7 @@ export interface LaunchNeeds {
   agentPathEnv: AgentPathEnv
   userDataFolder: string
   folderTrust: Pick<FolderTrust, 'isTrusted'>
-  programs: Pick<EnginePrograms, 'start'>
+  programs: Pick<EnginePrograms, 'start' | 'leavesOutPrograms'>
   claudeAccounts: Pick<EngineAccounts<ClaudeAccountProfile>, 'accountEnv'>
   adapterVersions: AdapterVersions
   pool: HelperPool
@@ -83,7 +83,9 @@ export function createHelperLaunch(needs: LaunchNeeds) {
         claude &&
         claudeSessionOptions(isTrusted ? null : await readForeignFolder(cwd), cloudSession?.localToolsOff),
       isTrusted,
-      leavesOutSettings: !isTrusted && !!settings && (await bringsSettings(cwd, [settings])),
+      leavesThingsOut:
+        needs.programs.leavesOutPrograms(cwd) ||
+        (!isTrusted && !!settings && (await bringsSettings(cwd, [settings]))),
       env: {
         ...(claude ? needs.claudeAccounts.accountEnv(claude.profile) : needs.agentPathEnv()),
         ...command.env,
@@ -95,7 +97,7 @@ export function createHelperLaunch(needs: LaunchNeeds) {
 
   async function open(
     launch: Launch,
-    { env, isTrusted, leavesOutSettings, ...tools }: Awaited<ReturnType<typeof surroundingsOf>>,
+    { env, isTrusted, leavesThingsOut, ...tools }: Awaited<ReturnType<typeof surroundingsOf>>,
     named: string[],
   ) {
     const { engine, engineId, threadId, cwd, resume, command, measure } = launch
@@ -111,7 +113,7 @@ export function createHelperLaunch(needs: LaunchNeeds) {
       const options = { engine, command: command.cmd, args, cwd, env, graceMs: pool.graceMs, onUpdate }
       const agent = startAcpAgent(needs.programs, options)
       const key = acpProcessKey(launch)
-      const started: Helper = { agent, key, engineId, threadId, cwd, leavesOutSettings }
+      const started: Helper = { agent, key, engineId, threadId, cwd, leavesThingsOut }
       pool.add(started)
       launch.onSpawn(started)
       return started
