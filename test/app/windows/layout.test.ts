@@ -14,7 +14,7 @@ test('a window comes back where it was, with its tabs and unsent words', async (
   await page.locator('[data-chrome-tab]').last().dblclick()
   await page.getByRole('textbox', { name: 'Tab name' }).fill('Oak')
   await page.keyboard.press('Enter')
-  await expect.poll(frontTitle).toBe('Barrels - vineyard - Nuvro')
+  await expect.poll(frontTitle).toBe('Oak - vineyard - Nuvro')
   await expect
     .poll(saved, PATIENT)
     .toMatchObject([{ bounds: { x: 61, y: 63, width: 1391, height: 868 }, threadId: 'Barrels' }])
