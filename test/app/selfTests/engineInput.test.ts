@@ -28,8 +28,9 @@ runSelfTests({
       results: [
         { key: 'resume' },
         { key: 'retry' },
-        { key: 'handoff-claude', excerpt: expect.stringContaining('handoff -> ') },
-        { key: 'handoff-codex' },
+        { key: 'handoff-claude' },
+        // A new chat may get its name a moment after it is shown, but by now the one before has it.
+        { key: 'handoff-codex', excerpt: expect.stringContaining('handoff -> ') },
       ],
     },
   },
