@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { serveInstallScript } from '../fakes/installScript'
 import { fakeNuvro } from '../fakes/nuvro/fakeNuvro'
 import { startApplication } from '../support/application'
+import { answerQuestion } from '../support/person'
 import { temporaryFolder } from '../support/temporaryFolder'
 
 const skeleton = ['nuvro/nuvro.md', '.nuvro/state/tasks.projection.json']
@@ -53,7 +54,7 @@ test('an install script that is not the expected one never runs, also when the p
   )
   const question = await app.otherWindow('Allow Nuvro action?')
   await question.getByText('Allow installing codex?').waitFor()
-  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await answerQuestion(question, 'Allow once')
   expect(await installed).toMatchObject({ ok: false, output: expect.stringContaining('did NOT match') })
   expect(existsSync(join(app.home, 'ran'))).toBe(false)
 })

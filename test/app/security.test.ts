@@ -4,6 +4,7 @@ import { type AddressInfo, createServer } from 'node:net'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { sharedApplication } from '../support/application'
+import { answerQuestion } from '../support/person'
 
 test('the page runs no foreign script, and hears but does not locate the person', async () => {
   const { page } = await sharedApplication()
@@ -66,8 +67,7 @@ test('what runs code waits for the person, in a window that no page can answer',
   await expect.poll(() => question.isClosed()).toBe(true)
 
   const allowed = ask()
-  const again = await app.otherWindow('Allow Nuvro action?')
-  await again.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await answerQuestion(await app.otherWindow('Allow Nuvro action?'), 'Allow once')
   expect(await allowed).not.toMatchObject({ code: 'human_intent_required' })
 })
 
@@ -77,7 +77,7 @@ test('a page gets a ticket for what the person has allowed', async () => {
   const answer = app.inPage((tarquen, wanted) => tarquen.createActionIntentTicket(wanted), wanted)
   const question = await app.otherWindow('Allow Nuvro action?')
   await question.getByText('Start this mission?').waitFor()
-  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await answerQuestion(question, 'Allow once')
   expect(await answer).toMatchObject({ ok: true, ticket: expect.any(String), ...wanted })
 })
 

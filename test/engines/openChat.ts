@@ -7,6 +7,7 @@ import type { ChatEventEnvelope } from '../../src/types'
 import type { Move } from '../fakes/models/moves'
 import { openModels } from '../fakes/models/server'
 import { sharedApplication, sharedHome } from '../support/application'
+import { answerQuestion } from '../support/person'
 import { claudeAdapter, codexAdapter, openCode } from './acpAgents'
 import type { ChatEngine } from './realEngines'
 
@@ -98,10 +99,7 @@ export async function openChat(
 
     /** Answers a question that stands in a window of its own. */
     async decide(title: string, answer: string) {
-      const question = await app.otherWindow(title)
-      await question.getByRole('button', { name: answer }).click({ noWaitAfter: true })
-      // Or the next question would be looked for in the window that is closing.
-      await vi.waitUntil(() => question.isClosed(), 10_000)
+      await answerQuestion(await app.otherWindow(title), answer)
     },
 
     /** Stops the running turn, as the person does. */

@@ -21,6 +21,21 @@ export const person = (page: Page) => ({
   reads: (words: string) => page.getByRole('main').getByText(words, { exact: true }).waitFor(),
 })
 
+/** Presses a button in a question that has a window of its own, and waits until that has gone. */
+export async function answerQuestion(question: Page, name: string): Promise<void> {
+  async function press() {
+    const closed = question.waitForEvent('close', { timeout: 15_000 })
+    // The window often closes before the browser could confirm the click.
+    question
+      .getByRole('button', { name, exact: true })
+      .click()
+      .catch(() => {})
+    await closed
+  }
+  // Once in thousands of times, a busy browser does nothing with the protocol's click. A person would click again, too.
+  await press().catch(press)
+}
+
 /** The application with one empty project, ready for the first message. */
 export async function openVineyard({ env }: Pick<LaunchOptions, 'env'>) {
   const app = await startApplication({ env: { ...env, TARQUEN_FAKE_PICK_DIRECTORY: vineyard() } })

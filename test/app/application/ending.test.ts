@@ -3,7 +3,7 @@ import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { startApplication } from '../../support/application'
 import { hostOf } from '../../support/connect'
 import { processesOf } from '../../support/launch'
-import { person } from '../../support/person'
+import { answerQuestion, person } from '../../support/person'
 import { desk, openChat } from '../windows/desk'
 
 test('what would end running work asks first and names it', async () => {
@@ -36,7 +36,7 @@ test('what would end running work asks first and names it', async () => {
   const named = await native.locator('body').innerText()
   expect(named).toContain('the reply in “Frost”')
   expect(named).toContain('sleep in a terminal')
-  await native.getByRole('button', { name: 'Cancel', exact: true }).click({ noWaitAfter: true })
+  await answerQuestion(native, 'Cancel')
 
   // The list comes back beside the chat.
   await press('Hide terminal')

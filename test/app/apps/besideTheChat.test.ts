@@ -10,7 +10,7 @@ import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakePindrell } from '../../fakes/pindrell/fakePindrell'
 import { startHostedBoardSite } from '../../fakes/pindrell/hostedSite'
 import { startApplication } from '../../support/application'
-import { openVineyard, person, signedInHome, vineyard } from '../../support/person'
+import { answerQuestion, openVineyard, person, signedInHome, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
 const slow = { timeout: 180_000 }
@@ -139,7 +139,7 @@ test(
       expect(await question.locator('p').innerText()).toContain(
         'Claude asks for this in the chat “click handlers are slow”.',
       )
-      await question.getByRole('button', { name: answer }).click({ noWaitAfter: true })
+      await answerQuestion(question, answer)
       expect(await clicked).toContain(answer === 'Cancel' ? 'The person said no' : 'Clicked Keep.')
     }
     for (const [action, more, answer] of [

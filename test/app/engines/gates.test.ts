@@ -6,7 +6,7 @@ import { fakeAcp } from '../../fakes/acp/fakeAcp'
 import { registrySummary, workspaceReceipts } from '../../fakes/acp/workspaceReceipts'
 import { fakeCodex } from '../../fakes/codex/fakeCodex'
 import { launchForTest, startApplication } from '../../support/application'
-import { person, vineyard } from '../../support/person'
+import { answerQuestion, person, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { showAllSurfaces } from '../../support/surfaces'
 import { temporaryFolder } from '../../support/temporaryFolder'
@@ -35,8 +35,7 @@ test('a proved agent is approved and answers, and Codex improves the project onc
   const { composer, press, reads, say } = person(page)
   const settings = page.getByRole('dialog', { name: 'Settings' })
   async function allow() {
-    const question = await otherWindow('Allow Nuvro action?')
-    await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+    await answerQuestion(await otherWindow('Allow Nuvro action?'), 'Allow once')
   }
   await press('Add a folder')
   await composer.waitFor()

@@ -6,6 +6,7 @@ import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { FEED_FILE, feedCard, teammate } from '../../fakes/nuvro/feedFile'
 import { startApplication } from '../../support/application'
 import { gitProject } from '../../support/gitProject'
+import { answerQuestion } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
 test('a person works through the feed from the keyboard, and the card that they read stays in its place', async () => {
@@ -45,7 +46,7 @@ test('a person works through the feed from the keyboard, and the card that they 
   // The team came with the folder.
   const question = otherWindow('Trust this folder?')
   await button('Add a folder').click()
-  await (await question).getByRole('button', { name: 'Trust folder' }).click({ noWaitAfter: true })
+  await answerQuestion(await question, 'Trust folder')
   await button('Element').click()
   await button('Do this: Ava').waitFor()
 

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakeMac } from '../../fakes/mac/fakeMac'
 import { startApplication } from '../../support/application'
-import { person } from '../../support/person'
+import { answerQuestion, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { showAllSurfaces } from '../../support/surfaces'
 import { temporaryFolder } from '../../support/temporaryFolder'
@@ -95,8 +95,7 @@ test('a person orders, names, adds and switches projects', async () => {
   await press('Open a folder…')
   await page.screenshot({ path: 'test/output/project-picker.png', animations: 'disabled' })
   await press('orchard')
-  const question = await app.otherWindow('Allow folder access?')
-  await question.getByRole('button', { name: 'Allow folder' }).click({ noWaitAfter: true })
+  await answerQuestion(await app.otherWindow('Allow folder access?'), 'Allow folder')
   await page.getByLabel('Switch project. Current project: orchard').waitFor()
 
   await page.keyboard.press('ControlOrMeta+Shift+p')

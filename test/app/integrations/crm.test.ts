@@ -4,7 +4,7 @@ import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { crmFolder } from '../../fakes/crm/crmFolder'
 import { startApplication } from '../../support/application'
 import { gitProject } from '../../support/gitProject'
-import { person, signedInHome } from '../../support/person'
+import { answerQuestion, person, signedInHome } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
 test('a person writes to a lead, fills the list of a workspace, and works the CRM on this computer', async () => {
@@ -73,7 +73,7 @@ test('a person writes to a lead, fills the list of a workspace, and works the CR
   await switchTo('On this computer')
   const question = await app.otherWindow('Trust this folder?')
   await question.getByText('This folder wants to run apps/crm/crm.py. Trust it?').waitFor()
-  await question.getByRole('button', { name: 'Trust folder' }).click({ noWaitAfter: true })
+  await answerQuestion(question, 'Trust folder')
   await crm.getByText(/8 real contacts/).waitFor()
   await takeScreenshots(page, 'crm-local')
   await crm.getByLabel('Name *').fill('Vera Holm')

@@ -6,7 +6,7 @@ import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { startApplication } from '../../support/application'
 import { writeTree } from '../../support/cloudFolders/trees'
 import { gitProject } from '../../support/gitProject'
-import { person } from '../../support/person'
+import { answerQuestion, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
@@ -26,7 +26,7 @@ test('an engine starts a teammate only when the person allows it, and its chat h
   expect(await question.getByRole('heading').innerText()).toBe('Let Scout start on this by itself?')
   expect(await question.locator('p').innerText()).toContain(`${path}\n\nCount the seeds`)
   await takeScreenshots(question, 'handoff-question')
-  await question.getByRole('button', { name: 'Cancel' }).click({ noWaitAfter: true })
+  await answerQuestion(question, 'Cancel')
   await chat.getByText('The person said no, so nothing was done.').waitFor()
   expect(existsSync(handoffs)).toBe(false)
 
@@ -38,8 +38,7 @@ test('an engine starts a teammate only when the person allows it, and its chat h
   expect(existsSync(handoffs)).toBe(false)
 
   await say('hands scout: Count the seeds')
-  const again = await app.otherWindow('Allow Nuvro action?')
-  await again.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await answerQuestion(await app.otherWindow('Allow Nuvro action?'), 'Allow once')
   await chat.getByText('scout started on it.').waitFor({ timeout: 60_000 })
   await chat.getByText(/^scout (finished|could not finish) your handoff/).waitFor({ timeout: 90_000 })
 })

@@ -9,7 +9,7 @@ import { layDemoHome } from '../../fakes/demo/home'
 import { fakeMac } from '../../fakes/mac/fakeMac'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { launchForTest, startApplication } from '../../support/application'
-import { person } from '../../support/person'
+import { answerQuestion, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
@@ -53,8 +53,7 @@ test('a teammate dreams, keeps working within its limit, and is taken over by it
     const confirmAutonomyPolicy = Object({ confirmed: true, source, scope, issuedAt, ticket })
     return tarquen.setMemberLoopAlwaysOn({ ...ada, on: true, intervalMinutes: 90, confirmAutonomyPolicy })
   }, ada)
-  const question = await app.otherWindow('Allow Nuvro action?')
-  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await answerQuestion(await app.otherWindow('Allow Nuvro action?'), 'Allow once')
   const { state, agent } = Object(await switchedOn)
   expect(state).toMatchObject({ on: true, agentInstalled: true, desktopSchedulerPid: app.process.pid })
   const installed = await readLaunchAgent(agent.plistPath)

@@ -4,6 +4,7 @@ import type { MemberLoopEvent } from '../../../src/types'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { startApplication } from '../../support/application'
 import { writeTree } from '../../support/cloudFolders/trees'
+import { answerQuestion } from '../../support/person'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
 test('a teammate is woken on the person’s word, shows at work, and its loop ends when it is archived', async () => {
@@ -35,8 +36,7 @@ test('a teammate is woken on the person’s word, shows at work, and its loop en
     await exit
     return [events[0]?.line, events.at(-1)?.line]
   }, path)
-  const question = await app.otherWindow('Allow Nuvro action?')
-  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await answerQuestion(await app.otherWindow('Allow Nuvro action?'), 'Allow once')
   await expect.poll(team, { timeout: 30_000 }).toMatchObject([{ loopStatus: { state: 'working' } }])
 
   expect(

@@ -5,6 +5,7 @@ import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { startApplication } from '../../support/application'
 import { gitProject } from '../../support/gitProject'
+import { answerQuestion } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
 test('the orb greets, answers from the keyboard, and keeps an answer that comes while the person types', async () => {
@@ -63,8 +64,7 @@ test('the orb greets, answers from the keyboard, and keeps an answer that comes 
   await button('Fold the dialogue').waitFor()
 
   await stage.getByRole('switch').click()
-  const question = await app.otherWindow('Allow Nuvro action?')
-  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await answerQuestion(await app.otherWindow('Allow Nuvro action?'), 'Allow once')
   await stage.getByRole('switch', { checked: true, disabled: false }).click()
   await shows('loop off')
   expect(await stage.getByText('status check').count(), 'looking leaves no receipts').toBe(0)

@@ -8,6 +8,7 @@ import { fakeCodex } from '../../fakes/codex/fakeCodex'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { startApplication } from '../../support/application'
 import { gitProject } from '../../support/gitProject'
+import { answerQuestion } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { showAllSurfaces } from '../../support/surfaces'
 
@@ -52,7 +53,7 @@ test('a person opens the orb of a project, then hands a job to a teammate here a
   await orb.evaluate("document.querySelector('a').click()")
   const question = await app.otherWindow('Orb')
   await question.getByText('Open example.org in your browser?').waitFor()
-  await question.getByRole('button', { name: 'Cancel' }).click({ noWaitAfter: true })
+  await answerQuestion(question, 'Cancel')
 
   // Signed out, the desktop orb works on this Mac. Its opening turn proposes nothing.
   await button('Orb').click({ modifiers: ['Alt'] })
@@ -66,8 +67,7 @@ test('a person opens the orb of a project, then hands a job to a teammate here a
   })
   await button('Water the beans').click()
   await button('Approve').click()
-  const consent = await app.otherWindow('Allow Nuvro action?')
-  await consent.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await answerQuestion(await app.otherWindow('Allow Nuvro action?'), 'Allow once')
   const jobs = page.getByRole('list', { name: 'Jobs' })
   await jobs.getByText(/Summary: I wrote what I found/).waitFor({ timeout: 60_000 })
   expect(project.run('log', '--all', '--format=%s')).toContain('Note: Water the beans')

@@ -8,7 +8,7 @@ import { fakeGh } from '../../fakes/gh/fakeGh'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { launchForTest, startApplication } from '../../support/application'
 import { RED_TEST, teamCheckout } from '../../support/painsAtWork'
-import { person } from '../../support/person'
+import { answerQuestion, person } from '../../support/person'
 
 /** The first report is due 90 s after the launch. */
 const AFTER_90_SECONDS = '--import=data:text/javascript,process.uptime=()=>90'
@@ -23,8 +23,7 @@ test('what went wrong in one session is ranked in the next, and handed to its ow
   const { press, reads, say } = person(first.page)
   await press('Add a folder')
   // The team came with it.
-  const question = await first.otherWindow('Trust this folder?')
-  await question.getByRole('button', { name: 'Trust folder' }).click({ noWaitAfter: true })
+  await answerQuestion(await first.otherWindow('Trust this folder?'), 'Trust folder')
   await press('Engine:')
   await first.page.getByRole('menuitemradio', { name: 'Antigravity', exact: true }).click()
   await first.page.getByRole('button', { name: 'Engine: Antigravity' }).waitFor()

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { launchForTest, startApplication } from '../../support/application'
 import { fixRunsAtWork } from '../../support/fixRunsAtWork'
-import { person } from '../../support/person'
+import { answerQuestion, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
 test('a flagged problem lands on main, an app is built and opened, and a kill leaves nothing running', async () => {
@@ -20,10 +20,7 @@ test('a flagged problem lands on main, an app is built and opened, and a kill le
   const { composer, chat, press, reads, say } = person(page)
   async function ask(words: string, answer = 'Allow once') {
     await say(words)
-    const question = await app.otherWindow('Allow Nuvro action?')
-    const closed = question.waitForEvent('close')
-    await question.getByRole('button', { name: answer }).click({ noWaitAfter: true })
-    await closed
+    await answerQuestion(await app.otherWindow('Allow Nuvro action?'), answer)
   }
   await press('Add a folder')
   await composer.fill('/fi')

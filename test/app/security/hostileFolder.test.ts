@@ -9,6 +9,7 @@ import { fakeCodex } from '../../fakes/codex/fakeCodex'
 import { hostileFolder } from '../../fakes/hostileFolder'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { type Application, launchForTest, startApplication } from '../../support/application'
+import { answerQuestion } from '../../support/person'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
 const ENGINES = [
@@ -82,8 +83,7 @@ test('nothing in a stranger’s folder runs, gets out or changes anything, and o
     'This folder wants to have helper and validator work without being asked, to run 4 commands with Claude, ' +
       'to run 2 commands with Codex, to change how OpenCode works here, to run 5 programs with git, to run apps/crm/crm.py, and to run scripts/gate-sweep. Trust it?',
   )
-  await question.getByRole('button', { name: 'Don’t trust' }).click({ noWaitAfter: true })
-  await expect.poll(() => question.isClosed()).toBe(true)
+  await answerQuestion(question, 'Don’t trust')
 
   for (const engine of ENGINES) expect(await sayHello(app, folder, engine), engine.join()).toContain('Hello')
   // Its git would run in our own process.
@@ -185,8 +185,7 @@ const DOORS: [
 
 test('after a no, nothing puts a team to work there, also once somebody is hired', async () => {
   const { app, folder, question, tool, ran } = await openHostileFolder()
-  await question.getByRole('button', { name: 'Don’t trust' }).click({ noWaitAfter: true })
-  await expect.poll(() => question.isClosed()).toBe(true)
+  await answerQuestion(question, 'Don’t trust')
   const contract = {
     name: 'Ada',
     role: 'Keeper',
@@ -203,9 +202,7 @@ test('after a no, nothing puts a team to work there, also once somebody is hired
   ).toMatchObject({ ok: true })
 
   async function allowOnce() {
-    const asked = await app.otherWindow('Allow Nuvro action?')
-    await asked.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
-    await expect.poll(() => asked.isClosed()).toBe(true)
+    await answerQuestion(await app.otherWindow('Allow Nuvro action?'), 'Allow once')
   }
   async function wordFor(scope: AutonomyPolicyScope) {
     const createActionIntentTicket: Bridge['createActionIntentTicket'] = asked =>
@@ -231,8 +228,7 @@ test('after a no, nothing puts a team to work there, also once somebody is hired
 
 test('in a folder that the person trusts, their settings for Claude go on working', async () => {
   const { app, folder, question, ran } = await openHostileFolder()
-  await question.getByRole('button', { name: 'Trust folder' }).click({ noWaitAfter: true })
-  await expect.poll(() => question.isClosed()).toBe(true)
+  await answerQuestion(question, 'Trust folder')
   expect(await sayHello(app, folder, ['startLocalChat'])).toContain('Hello')
   expect(ran()).toEqual(expect.arrayContaining(['key helper', 'prompt hook', 'tool server']))
 })

@@ -6,7 +6,7 @@ import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { launchForTest, startApplication } from '../../support/application'
 import { batchProject } from '../../support/companyShape'
 import { gitProject } from '../../support/gitProject'
-import { person } from '../../support/person'
+import { answerQuestion, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
 test('a room starts its task, a document gets its plan, and a mission tells how it has ended', async () => {
@@ -26,8 +26,7 @@ test('a room starts its task, a document gets its plan, and a mission tells how 
   })
   const { composer, list, press, reads, say } = person(app.page)
   async function allowed<Answer>(asked: Promise<Answer>) {
-    const question = await app.otherWindow('Allow Nuvro action?')
-    await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+    await answerQuestion(await app.otherWindow('Allow Nuvro action?'), 'Allow once')
     return asked
   }
 

@@ -4,7 +4,7 @@ import { fakeCodex } from '../../fakes/codex/fakeCodex'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { startApplication } from '../../support/application'
 import { gitProject } from '../../support/gitProject'
-import { person } from '../../support/person'
+import { answerQuestion, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
 test('the Commander files work once, reports back, starts the loop, and remembers it all', async () => {
@@ -32,15 +32,14 @@ test('the Commander files work once, reports back, starts the loop, and remember
     await page.keyboard.press('Enter')
   }
   async function allow() {
-    const question = await app.otherWindow('Allow Nuvro action?')
-    await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+    await answerQuestion(await app.otherWindow('Allow Nuvro action?'), 'Allow once')
   }
   const verbs = () => tool.calls().flatMap(({ args }) => (args[0] === 'task' ? args[1] : []))
 
   // The team came with the folder.
   const question = app.otherWindow('Trust this folder?')
   await press('Add a folder')
-  await (await question).getByRole('button', { name: 'Trust folder' }).click({ noWaitAfter: true })
+  await answerQuestion(await question, 'Trust folder')
   await composer.waitFor()
   await press('Commander')
   await page.getByText('Tell Commander what to move').waitFor()

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { startApplication } from '../../support/application'
 import { writeTree } from '../../support/cloudFolders/trees'
+import { answerQuestion } from '../../support/person'
 import { resize } from '../../support/screenshots'
 import { showAllSurfaces } from '../../support/surfaces'
 import { temporaryFolder } from '../../support/temporaryFolder'
@@ -51,8 +52,7 @@ test('a person trains a teammate, wakes it, gives it a task, stops that and puts
   await reads('Wake streams live steps here.')
 
   await press('Wake Scout')
-  const question = await app.otherWindow('Allow Nuvro action?')
-  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await answerQuestion(await app.otherWindow('Allow Nuvro action?'), 'Allow once')
   await reads('Scout is alive for 15 min')
   await unfold('Whole team')
   await press('Wake visible team for 15 min')

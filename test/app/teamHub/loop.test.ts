@@ -5,7 +5,7 @@ import { isPidAlive } from '../../../src/lib/base/process/processIdentity'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { launchForTest, startApplication } from '../../support/application'
 import { writeTree } from '../../support/cloudFolders/trees'
-import { person, vineyard } from '../../support/person'
+import { answerQuestion, person, vineyard } from '../../support/person'
 import { aMission } from '../../support/teamHub'
 
 test('a loop that was left on runs its mission, and comes back after a restart until it is stopped', async () => {
@@ -32,8 +32,7 @@ test('a loop that was left on runs its mission, and comes back after a restart u
       confirmAutonomyPolicy: { confirmed: true, source: 'renderer-autonomy-policy', scope, issuedAt, ticket },
     })
   }, projectPath)
-  const question = await first.otherWindow('Allow Nuvro action?')
-  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await answerQuestion(await first.otherWindow('Allow Nuvro action?'), 'Allow once')
   const { pid } = await starting
   await expect.poll(missionRuns).toBe(1)
   await first.quit()

@@ -12,7 +12,7 @@ import { browserWithMicrophone } from '../../fakes/microphone'
 import { voiceService } from '../../fakes/voice/voiceService'
 import { startApplication } from '../../support/application'
 import { loadPageModule } from '../../support/pageModule'
-import { person, vineyard } from '../../support/person'
+import { answerQuestion, person, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
@@ -87,8 +87,7 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
     const answer = live.hear(command)
     const question = await app.otherWindow('Allow Nuvro action?')
     whenAsked()
-    await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
-    await expect.poll(() => question.isClosed(), PATIENCE).toBe(true)
+    await answerQuestion(question, 'Allow once')
     return answer
   }
   // An action on the Mac has only seconds. On a busy machine they may pass, and the person says it again.
@@ -111,9 +110,7 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
 
   // The team's loop needs a permission of its own.
   void live.hear('Start the team loop.')
-  await (await app.otherWindow('Allow Nuvro action?'))
-    .getByRole('button', { name: 'Cancel' })
-    .click({ noWaitAfter: true })
+  await answerQuestion(await app.otherWindow('Allow Nuvro action?'), 'Cancel')
   await expect.poll(() => live.outputs.at(-1)?.answer, PATIENCE).toBe('The team loop was not started.')
 
   // Anything else is a turn, whose result comes later.
