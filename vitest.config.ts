@@ -6,7 +6,7 @@ type Project = NonNullable<TestProjectInlineConfiguration['test']>
 
 const GIGABYTE = 2 ** 30
 
-// In CI, six browsers and hundreds of programs share the machine. A test that needed its second try says so in the
+// In CI, several browsers and hundreds of programs share the machine. A test that needed its second try says so in the
 // report, with what failed at the first: mend it.
 const retry = process.env.CI ? 1 : 0
 const firstTries: Reporter = {
@@ -44,8 +44,9 @@ export const oneRun = (projects: Project[]) =>
     test: {
       reporters: ['default', firstTries],
       globalSetup: 'tools/testPrograms.mjs',
-      // A file that drives a window keeps a little more than one core busy, and a browser in memory.
-      maxWorkers: Math.max(2, Math.floor(Math.min(availableParallelism() * 0.75, totalmem() / GIGABYTE))),
+      // A file that drives a window keeps two cores busy, and a browser in memory. More at once wait for each other:
+      // with six instead of four on eight cores, the tests of windows took a fifth longer.
+      maxWorkers: Math.max(2, Math.floor(Math.min(availableParallelism() / 2, totalmem() / GIGABYTE))),
       projects: projects.map(project => ({ test: { ...everyTest, ...project } })),
     },
   })
