@@ -93,6 +93,7 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
       noLink: true,
       signal: withdrawal.signal,
     })
+    withdrawals.delete(resolve(folder))
     if (withdrawal.signal.aborted) return false
     if (response === TRUST) await folders.trust(folder)
     else if (response === REFUSE) await folders.refuse(folder, ids)
