@@ -35,6 +35,8 @@ test.each([
   await askOutside(path, { run, prompt: 'Look around' }, ({ out = '' }) => {
     told += out
   })
-  expect(told).toMatch(/A garden.*Looked\./s)
+  expect(told).toContain('Looked.')
+  // Codex tells only its model of a command that the sandbox refuses at once.
+  expect(models.asked.at(-1)?.results[0]).toContain('A garden')
   expect([join(root, 'here'), join(home, 'outside'), join(home, 'screen')].map(existsSync)).toEqual(made)
 })
