@@ -44,8 +44,8 @@ export const oneRun = (projects: Project[]) =>
     test: {
       reporters: ['default', firstTries],
       globalSetup: 'tools/testPrograms.mjs',
-      // A file that drives a window keeps two cores busy, and a browser in memory. More at once wait for each other:
-      // with six instead of four on eight cores, the tests of windows took a fifth longer.
+      // A file that drives a window keeps a browser in memory, and windows that start together wait for each other: with
+      // six files at once instead of four on eight cores, 21 such files took a fifth longer.
       maxWorkers: Math.max(2, Math.floor(Math.min(availableParallelism() / 2, totalmem() / GIGABYTE))),
       projects: projects.map(project => ({ test: { ...everyTest, ...project } })),
     },
