@@ -8,9 +8,10 @@ import { gitProject } from '../support/gitProject'
 import { codex, codexTool } from './realEngines'
 
 test.each([
-  ['read-only', [false, false, false]],
-  ['workspace-write', [true, false, false]],
-] as const)('for isolated work Codex stays in its sandbox: %s', async (sandbox, made) => {
+  // Codex may tell only its model of a command that the sandbox refuses.
+  ['read-only', [false, false, false], /Looked\./],
+  ['workspace-write', [true, false, false], /A garden.*Looked\./s],
+] as const)('for isolated work Codex stays in its sandbox: %s', async (sandbox, made, events) => {
   const { root, env, home } = gitProject()
   const models = await serveModels({
     'Look around': [
@@ -35,8 +36,7 @@ test.each([
   await askOutside(path, { run, prompt: 'Look around' }, ({ out = '' }) => {
     told += out
   })
-  expect(told).toContain('Looked.')
-  // Codex tells only its model of a command that the sandbox refuses at once.
+  expect(told).toMatch(events)
   expect(models.asked.at(-1)?.results[0]).toContain('A garden')
   expect([join(root, 'here'), join(home, 'outside'), join(home, 'screen')].map(existsSync)).toEqual(made)
 })
