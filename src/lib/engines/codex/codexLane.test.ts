@@ -255,6 +255,9 @@ test('Codex pursues a goal after its reply for as long as it takes, and can be s
   await sleep(500)
   expect(processes(), 'long after it would have been idle').toHaveLength(1)
 
+  turn.stop('system')
+  await sleep(200)
+  expect(pursuit(), 'where a page takes the reply for one that was cut off').toBe(turn.requestId)
   turn.stop('user')
   await soon(() => expect(pursuit()).toBeUndefined())
   expect(codex.methods().slice(-2)).toEqual(['thread/goal/set', 'turn/interrupt'])

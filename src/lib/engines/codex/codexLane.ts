@@ -144,7 +144,8 @@ export function createCodexLane(needs: CodexLaneNeeds) {
     requests.abortedRequests.delete(requestId)
     const isPersons = source === 'user' || source === 'superseded'
     if (!turn) {
-      stops.stopPursuit(process!)
+      // A page that takes the reply for cut off may say so just after its end. The goal goes on.
+      if (source !== 'system') stops.stopPursuit(process!)
       return
     }
     if (isPersons && stops.stopReply(turn, source === 'user')) return
