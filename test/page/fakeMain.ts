@@ -25,6 +25,8 @@ export interface EngineTurn {
   stoppedBy?: string
   say(event: TarquenEvent): void
   end(): void
+  /** Ends the reply, and works on by itself. */
+  goOn(): void
   fail(error: string): void
 }
 
@@ -123,6 +125,10 @@ export function createFakeMain(
         openDocPath,
         say: data => tell({ type: 'data', requestId, data }),
         end: () => finish({ type: 'end', requestId }),
+        goOn() {
+          finish({ type: 'end', requestId })
+          ownership.notePursuit(threadId, requestId)
+        },
         fail: error => finish({ type: 'error', requestId, error }),
       })
     }

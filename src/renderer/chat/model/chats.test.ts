@@ -433,6 +433,22 @@ test('a chat keeps its name and date where its project was never listed', async 
   expect(main.saved.get('t')).toMatchObject({ title: 'Budget', createdAt: 1, messages: [{}, {}, {}] })
 })
 
+test('a goal stops with its chat, also where the page has never shown it', async () => {
+  const before = await openWindow()
+  void before.ask('Go')
+  await wait()
+  engine().goOn()
+  await wait()
+  before.close()
+  const reloaded = await openWindow()
+  reloaded.stopThread('t', 'user')
+  await wait()
+  expect(engine().stoppedBy).toBe('user')
+  await reloaded.startOver('p', 't', { title: 'Calendar', context: {} })
+  await wait()
+  expect(engine().stoppedBy).toBe('new_chat')
+})
+
 test('another window ends the reply of one that was closed', async () => {
   const [first] = [await openWindow(1), await openWindow(2)]
   void first.ask('Go')

@@ -86,16 +86,16 @@ export function createFixedThreads(
     windows.leaveUnlessShown(id)
   }
 
-  /** Its last words must not land in the new conversation. */
+  /** Its last words must not land in the new conversation, and no goal goes on behind that. */
   const endTurn = (threadId: string) =>
     new Promise<void>(resolve => {
+      stopThread(threadId, 'new_chat')
       if (!state.getState().runningThreads.has(threadId)) return resolve()
       const unsubscribe = state.subscribe(({ runningThreads }) => {
         if (runningThreads.has(threadId)) return
         unsubscribe()
         resolve()
       })
-      stopThread(threadId, 'new_chat')
     })
 
   return { ensureThread, startOver, takeBack }

@@ -32,7 +32,7 @@ export type StopSource = 'user' | 'superseded' | 'new_chat' | 'system'
 export interface TurnsNeeds {
   state: StoreApi<ChatState>
   frames: ReplyFrames
-  bridge: Pick<Bridge, 'prepareAttachments' | 'abortChat' | 'notifyTurnDone'>
+  bridge: Pick<Bridge, 'prepareAttachments' | 'abortChat' | 'notifyTurnDone' | 'getChatWindowState'>
   streams: ChatStreams
   threads: Threads
   turnDrafts: TurnDrafts
@@ -243,6 +243,12 @@ export function createTurns(needs: TurnsNeeds) {
     streams.endStreamIfStuck(requestId)
   }
 
+  /** A page that was loaded since may not know of it yet. */
+  async function stopPursuit(threadId: string, source?: StopSource): Promise<void> {
+    const windowState = await bridge.getChatWindowState({ threadId }).catch(() => undefined)
+    if (windowState?.pursuit) bridge.abortChat(windowState.pursuit, source)
+  }
+
   function leaveUnbegun(turn: Turn): void {
     if (turn.requestId || running.get(turn.threadId) !== turn) return
     turn.reply.apply({ type: 'result', result: STOPPED_BY_USER })
@@ -323,10 +329,9 @@ export function createTurns(needs: TurnsNeeds) {
     isUnderWay: (threadId: string) => running.has(threadId),
 
     stopThread(threadId: string, source?: StopSource): void {
-      const { runningThreads, stoppingThreads, windowStateByThread } = state.getState()
-      const pursuit = windowStateByThread[threadId]?.pursuit
-      if (pursuit && !runningThreads.has(threadId)) bridge.abortChat(pursuit, source)
-      if (!runningThreads.has(threadId) || stoppingThreads.has(threadId)) return
+      const { runningThreads, stoppingThreads } = state.getState()
+      if (!runningThreads.has(threadId)) return void stopPursuit(threadId, source)
+      if (stoppingThreads.has(threadId)) return
       state.setState({ stoppingThreads: withMember(stoppingThreads, threadId) })
       const turn = running.get(threadId)
       if (turn) stop(turn, source)
