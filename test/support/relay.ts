@@ -34,6 +34,8 @@ export async function openRelay(address: string): Promise<ConnectOverCDPTranspor
   const relay: ConnectOverCDPTransport = {
     send(message: Message) {
       const { method, params, sessionId } = message
+      // It can have closed before Playwright listened, which would wait 30 seconds for an answer.
+      if (socket.readyState === WebSocket.CLOSED) return void setImmediate(() => relay.onclose?.())
       if (method === 'Page.reload' && viewSessions.has(sessionId))
         return pass({ ...message, method: 'Runtime.evaluate', params: { expression: 'location.reload()' } })
       // Auto-attach would miss the views, and get lost in a window without a document.
