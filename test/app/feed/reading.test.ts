@@ -127,7 +127,11 @@ test('a person works through the feed from the keyboard, and the card that they 
   // A key decides about nothing that is out of sight: it only brings the card back.
   await keys('k')
   const chosen = (await page.locator('[data-card-id]:focus').getAttribute('data-card-id'))!
-  const isInSight = async () => (await card(chosen).count()) === 1 && (await topOf(chosen)) > 0
+  // In one look: a card that leaves the page between two would be waited for.
+  const isInSight = () =>
+    card(chosen).evaluateAll((cards: { getBoundingClientRect(): { top: number } }[]) =>
+      cards.some(shown => shown.getBoundingClientRect().top > 0),
+    )
   await expect.poll(() => page.mouse.wheel(0, 2000).then(isInSight)).toBe(false)
   const dismissed = calls('dismiss').length
   // Waits until the scrolling has ended.
