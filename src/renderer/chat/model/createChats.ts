@@ -89,6 +89,7 @@ export function createChats({
     state,
     frames: createReplyFrames(replies, show => page.requestAnimationFrame(show)),
     bridge,
+    windows,
     streams: createChatStreams(bridge),
     threads,
     turnDrafts,

@@ -11,6 +11,7 @@ import { SESSION_LOST, STOPPED_BY_USER } from '../../../../lib/chat/sharedTexts'
 import type { Attachment, Message, Project, TarquenEvent } from '../../../../types'
 import { engineDisplayLabel } from '../../../engines/engineNames'
 import { type ChatState, type EngineDefaults, type SendOptions, withEngine, withMessages } from '../chatState'
+import type { ChatWindows } from '../chatWindows'
 import { engineFailureText } from '../engineFailureText'
 import type { ChatNeighbours } from '../neighbours'
 import { isPlanMode } from '../planMode'
@@ -32,7 +33,8 @@ export type StopSource = 'user' | 'superseded' | 'new_chat' | 'system'
 export interface TurnsNeeds {
   state: StoreApi<ChatState>
   frames: ReplyFrames
-  bridge: Pick<Bridge, 'prepareAttachments' | 'abortChat' | 'notifyTurnDone' | 'getChatWindowState'>
+  bridge: Pick<Bridge, 'prepareAttachments' | 'abortChat' | 'notifyTurnDone'>
+  windows: Pick<ChatWindows, 'ask'>
   streams: ChatStreams
   threads: Threads
   turnDrafts: TurnDrafts
@@ -49,7 +51,7 @@ export interface TurnsNeeds {
 export type Turns = ReturnType<typeof createTurns>
 
 export function createTurns(needs: TurnsNeeds) {
-  const { state, frames, bridge, streams, threads, turnDrafts, neighbours, now } = needs
+  const { state, frames, bridge, windows, streams, threads, turnDrafts, neighbours, now } = needs
   const running = new Map<string, Turn>()
 
   /** Must be called before the first `await`. */
@@ -245,8 +247,8 @@ export function createTurns(needs: TurnsNeeds) {
 
   /** A page that was loaded since may not know of it yet. */
   async function stopPursuit(threadId: string, source?: StopSource): Promise<void> {
-    const windowState = await bridge.getChatWindowState({ threadId }).catch(() => undefined)
-    if (windowState?.pursuit) bridge.abortChat(windowState.pursuit, source)
+    const pursuit = (await windows.ask(threadId))?.pursuit
+    if (pursuit) bridge.abortChat(pursuit, source)
   }
 
   function leaveUnbegun(turn: Turn): void {
