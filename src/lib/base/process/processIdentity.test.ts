@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { writeFileSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
@@ -26,6 +26,12 @@ test.runIf(process.platform === 'linux')('a process stays the same when the cloc
   vi.stubEnv('PATH', afterwards + delimiter + process.env.PATH)
   expect(await isAnotherProcess(process.pid, identity!)).toBe(false)
   expect(await isAnotherProcess(process.pid, 'Tue Jan  2 00:00:00 2001')).toBe(true)
+})
+
+test.runIf(process.platform === 'linux')('a thread is no process', () => {
+  const ids = readdirSync('/proc/self/task').map(Number)
+  expect(ids.length).toBeGreaterThan(1)
+  expect(ids.filter(isPidAlive)).toEqual([process.pid])
 })
 
 test('one that has ended and was never collected is not alive', async () => {

@@ -11,16 +11,22 @@ const PS_TIMEOUT_MS = 2000
 export function isPidAlive(pid: unknown): boolean {
   if (!isPid(pid)) return false
   try {
-    return process.kill(pid, 0) && !isUncollected(pid)
+    process.kill(pid, 0)
   } catch (error) {
-    return codeOf(error) === 'EPERM'
+    if (codeOf(error) !== 'EPERM') return false
   }
+  return !isNoProcess(pid)
 }
 
-/** In many a container nobody collects the processes that have ended, and each would hold its locks for good. */
-function isUncollected(pid: number): boolean {
+/**
+ * On Linux, threads answer to their ids, too, and in many a container nobody collects the processes that have ended. Either
+ * would hold a dead process's locks for good.
+ */
+function isNoProcess(pid: number): boolean {
   try {
-    return /^State:\s*Z/m.test(readFileSync(`/proc/${pid}/status`, 'utf8'))
+    const status = readFileSync(`/proc/${pid}/status`, 'utf8')
+    const [, leader = pid] = /^Tgid:\s*(\d+)/m.exec(status) ?? []
+    return /^State:\s*Z/m.test(status) || Number(leader) !== pid
   } catch {
     return false
   }
