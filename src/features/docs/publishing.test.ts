@@ -98,6 +98,11 @@ test.each<
 >([
   ['was renamed', disk => disk.move('plan.md', 'b.md'), { 'b.md': 'its page' }],
   ['was moved', disk => disk.move('plan.md', 'far/plan.md'), { 'far/plan.md': 'its page' }],
+  [
+    'was moved, and a window still shows it at its old place',
+    disk => disk.move('plan.md', 'far/plan.md'),
+    { 'plan.md': 'its page', 'far/plan.md': 'its page' },
+  ],
   ['was copied', disk => disk.copy('plan.md', 'b.md'), { 'b.md': 'new', 'plan.md': 'its page' }],
   [
     'was published by an earlier version, and copied',

@@ -84,8 +84,11 @@ export function createDocumentPages(needs: DocumentPagesNeeds) {
       // Earlier versions noted no owner: such a page may be anybody's.
       const own = noted.filter(({ page }) => owner === undefined || (page.owner ?? owner) === owner)
       const isNamed = ({ page }: NotedPage) => page.shareToken === named
+      // Without a file there, a window still shows a document that another program has moved or deleted.
       const isItsFile = (noted: NotedPage) =>
-        noted.page.file === file && (noted.at === path || isUnique(file) || isNamed(noted))
+        file
+          ? noted.page.file === file && (noted.at === path || isUnique(file) || isNamed(noted))
+          : noted.at === path
       const isLeftHere = ({ at, page }: NotedPage) => at === path && Boolean(page.url)
 
       for (const each of unique([isItsFile, isNamed, isLeftHere].flatMap(mayBe => own.filter(mayBe)))) {

@@ -81,7 +81,8 @@ export function createPublishDoc(needs: PublishNeeds) {
     // Noting it may fail: the page is live, and the document gets its token too.
     if (path) {
       const updatedAt = new Date().toISOString()
-      const link = { shareToken, appId, url, requireAuth, updatedAt, owner, file: await store.fileAt(path) }
+      const file = (await store.fileAt(path)) ?? page.file
+      const link = { shareToken, appId, url, requireAuth, updatedAt, owner, file }
       await pages.change(path, page, latest => ({ ...latest, ...link })).catch(() => {})
       await sharedCopies.noteSeen(shareToken, source)
     }
