@@ -224,6 +224,22 @@ test.each([true, false])(
   },
 )
 
+test('a copy is asked about although the person has said whose page it was', async () => {
+  const { tarquen, folder, sourcePath, publish } = await start()
+  writeFileSync(sourcePath, 'November')
+  const { shareToken } = await publish()
+  const { at, copy, move, replace } = diskIn(folder)
+  replace('plan.md', 'November, written anew')
+  await publish({ isItsPage: true })
+  writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
+  move('plan.md', 'november.md')
+  await tarquen.getPublishedPage({ sourcePath: at('november.md') })
+  for (const name of ['december.md', 'plan.md']) copy('november.md', name)
+  move('november.md', 'november.md~')
+  for (const name of ['december.md', 'plan.md'])
+    expect((await publish({ sourcePath: at(name) })).status).toBe('in_doubt')
+})
+
 test('a document that was written anew gets a page of its own once the old one was taken down', async () => {
   const { tarquen, folder, sourcePath, publish } = await start()
   writeFileSync(sourcePath, 'Plan')

@@ -99,7 +99,7 @@ export function createDocumentPages(needs: DocumentPagesNeeds) {
           // From now on it is known there, also once `git checkout` has replaced the file.
           if (place) await claim(place, page)
           if (isCopy || place) continue
-          if (!page.isSettled && (at !== path || !isNamed(each))) return { at, page, isInDoubt: true }
+          if (at !== path || !(page.isSettled || isNamed(each))) return { at, page, isInDoubt: true }
         }
         if (file && (page.file !== file || at !== path)) await claim(path, page)
         return { at: path, page }
