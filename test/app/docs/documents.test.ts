@@ -61,9 +61,11 @@ test('a document is found, edited, changed from outside, restored, renamed and t
   await editor.press('Control+z')
   await onDisk('plan.md').toContain('seven')
 
-  await press('Rename plan.md')
-  await page.keyboard.type('watering\n')
-  await page.getByText('renamed').waitFor()
+  for (const name of ['dry', 'plan', 'watering']) {
+    await press('Rename')
+    await page.keyboard.type(`${name}\n`)
+    await page.locator(`[aria-label="Rename ${name}.md"]:focus`).waitFor()
+  }
   await typeAfter('Water at seven.', ' Twice.')
   await say('Is that enough?')
   await expect.poll(() => claude.calls().at(-1)?.message).toContain(`"${at('watering.md')}" open`)

@@ -38,7 +38,9 @@ export function MarkdownDocOverlay({
   const [theme, setTheme] = useState(readDocTheme)
   const [isExpanded, setExpanded] = useState(readExpanded)
   // The caret begins at the top, and would pull the page away from where the person left it.
-  const [autoFocus] = useState(() => takesFocus && readScrollPosition(path) === 0)
+  const [focusedPath, setFocusedPath] = useState(() => takesFocus && readScrollPosition(path) === 0 && path)
+  // A rename draws the text anew, also one that gives an earlier name back.
+  if (focusedPath && focusedPath !== path) setFocusedPath(false)
   const root = useRef<HTMLElement>(null)
   const surface = () => root.current!.querySelector<HTMLElement>('.docs-editor-surface')!
   useDocWatch(session, path)
@@ -79,7 +81,7 @@ export function MarkdownDocOverlay({
         session={session}
         projectPath={projectPath}
         onDiscard={onDiscard}
-        autoFocus={autoFocus}
+        autoFocus={Boolean(focusedPath)}
         versionHistory={restore =>
           isMarkdownPath(path) && <VersionHistoryToggle bridge={bridge} path={path} onRestore={restore} />
         }
