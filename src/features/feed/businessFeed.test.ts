@@ -194,6 +194,16 @@ test('words that arrived without an answer are there once, also after a second t
   expect(said).toEqual(['ann: Yes', 'ben: Thanks', 'ann: Thanks'])
 })
 
+test('the same comment again is another one, also when its first try fails', async () => {
+  const { tarquen, backend } = await feedAtWork()
+  const { replies } = businessFeed(backend.computers).posts[0]!
+  const reply = async () => (await tarquen.feedReply({ source: acme, cardId: 'p2', text: 'Yes' })).ok
+  expect(await reply()).toBe(true)
+  backend.next('POST /api/tuskel/acme/posts/p2/replies', failures.broken)
+  expect([await reply(), await reply()]).toEqual([false, true])
+  expect(replies.filter(({ content }) => content === 'Yes')).toHaveLength(2)
+})
+
 test('words are posted in the name of whoever has sent them, also when somebody else signs in meanwhile', async () => {
   const { tarquen, backend, account } = await feedAtWork()
   const { posts } = businessFeed(backend.computers)

@@ -82,6 +82,8 @@ export function createCloudFeed(signIn: SignIn, apiJson: ApiJson) {
 
   /** When words were sent that got no answer. */
   const unanswered = new Map<string, number>()
+  /** Posts and comments that got their answer. Who says the same again means it. */
+  const confirmed = new Set<string>()
   /** Such words may have arrived, so a second try looks for them among `listed` first. */
   async function sendOnce(
     channel: Channel,
@@ -92,16 +94,18 @@ export function createCloudFeed(signIn: SignIn, apiJson: ApiJson) {
     const key = JSON.stringify([channel.businessId, route, body.content])
     const lastTry = unanswered.get(key) ?? 0
     const { userId } = channel
-    const isThere = ({ member_id, content, created_at }: Fields) =>
+    const isThere = (words: Fields) =>
       // A colleague may have said the same.
-      [userId, `user:${userId}`].includes(text(member_id)) &&
-      text(content) === body.content &&
+      [userId, `user:${userId}`].includes(text(words.member_id)) &&
+      text(words.content) === body.content &&
+      !confirmed.has(idOf(words)) &&
       // The backend's clock may be slow.
-      timestampOf(created_at) > lastTry - MINUTE_MS
+      timestampOf(words.created_at) > lastTry - MINUTE_MS
     const arrived = isRecent(lastTry, SECOND_TRY_MS) && (await listed()).find(isThere)
     unanswered.set(key, Date.now())
     const sent = arrived || (await channel.call(route, post(body)))
     unanswered.delete(key)
+    confirmed.add(idOf(sent))
     return sent
   }
 
@@ -254,6 +258,9 @@ async function handOff(channel: Channel, cardId: string, replyId: string): Promi
   if (!work) return failed(503, 'Sent. Refresh to see it.')
   return versioned({ card, work, started: work.status === 'working', replayed: replayed === true })
 }
+
+/** Of a comment or a post. */
+const idOf = ({ reply_id, post_id }: Fields) => text(reply_id) || text(post_id)
 
 const postRoute = (id: string) => `/posts/${encodeURIComponent(id)}`
 
