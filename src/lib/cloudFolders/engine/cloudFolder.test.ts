@@ -128,8 +128,9 @@ test('secrets, tool folders and what git ignores travel in neither direction', a
   // A submodule that was copied from elsewhere.
   writeTree(here, { 'copied/.git': 'gitdir: ../nowhere', 'copied/a.log': '' })
   for (const cwd of [here, join(here, 'lib')]) execFileSync('git', ['init', '-q'], { cwd })
-  symlinkSync('elsewhere', join(here, 'linked.log'))
-  const theirs = { id_rsa: '', 'b.log': '', 'Node_Modules/b': '', 'lib/out/b': '', 'linked.log/b': '' }
+  for (const link of ['linked.log', 'lib/out/linked']) symlinkSync('elsewhere', join(here, link))
+  const beyondLinks = { 'linked.log/b': '', 'lib/out/linked/b': '' }
+  const theirs = { id_rsa: '', 'b.log': '', 'Node_Modules/b': '', 'lib/out/b': '', ...beyondLinks }
   writeTree(there, { ...theirs, ':(odd': '' })
   expect(await sync()).toMatchObject({ ok: true, sent: 4, received: 1, keptOnThisMac: ['.env'] })
   expect(readTree(there)).toEqual({ ...shared, ...theirs, ':(odd': '' })
