@@ -2,7 +2,7 @@
 import { writeJsonLine } from '../base/process/jsonRpc'
 import { readJsonLines } from '../base/process/readLines'
 import { spawnTied } from '../base/process/tiedChild'
-import { leavesOutPrograms } from '../security/folderTrust/quietGit'
+import { programsLeftOut } from '../security/folderTrust/quietGit'
 
 /** A window waits 4 seconds for the answer to its stop. */
 const GRACE_MS = 3000
@@ -53,8 +53,8 @@ export interface EngineProgramsNeeds {
 
 export function createEnginePrograms({ graceMs = GRACE_MS, envIn }: EngineProgramsNeeds = {}) {
   return {
-    /** Whether git, where an engine is started in the folder now, runs none of the programs that its repository names. */
-    leavesOutPrograms: (folder: string): boolean => leavesOutPrograms(envIn?.(folder) ?? {}),
+    /** What git leaves out of the repository's programs where an engine is started in the folder now. Empty for nothing. */
+    programsLeftOut: (folder: string): string => programsLeftOut(envIn?.(folder) ?? {}),
 
     /** Throws what the system refuses at once, such as arguments that are too long. */
     start(command: string, args: string[], options: EngineProgramOptions): EngineProgram {

@@ -62,14 +62,15 @@ test.each([
 })
 
 test.each([
-  ['a new process takes the folder’s settings once the person trusts it', 'claude-acp', {}, 2],
-  ['so it does where git ran none of its programs', 'antigravity', NO_GIT_STATUS, 2],
-  ['an agent that leaves out nothing keeps its process', 'antigravity', {}, 1],
-])('%s', async (_, engineId, gitEnv, processes) => {
+  ['takes the folder’s settings once the person trusts it', 'claude-acp', false, [{}, {}], 2],
+  ['leaves them out once they refuse it', 'claude-acp', true, [{}, {}], 2],
+  ['has git run the repository’s programs once they trust it', 'antigravity', false, [NO_GIT_STATUS, {}], 2],
+  ['has git leave out those that came later and were refused', 'antigravity', false, [{}, NO_GIT_STATUS], 2],
+  ['is still the first where trust changes nothing', 'antigravity', false, [{}, {}], 1],
+])('in the same chat, the process %s', async (_, engineId, wasTrusted, [before, after], processes) => {
   const fake = fakeAcp()
-  const { chat, needs, project } = enginesAtWork(fake.env, { isTrusted: false })
-  needs.folderTrust.gitEnv = async () => gitEnv
-  mkdirSync(join(project, '.claude/skills'), { recursive: true })
+  const { chat, needs, project } = enginesAtWork(fake.env, { isTrusted: wasTrusted })
+  needs.folderTrust.gitEnv = async () => before!
   async function talk(resume?: string) {
     const turn = chat({ engineId, message: 'hello', resume }, 'startAcpChat')
     await turn.over()
@@ -77,7 +78,9 @@ test.each([
   }
   const session = await talk(await talk())
   expect(fake.calls('initialize')).toHaveLength(1)
-  needs.folderTrust.isTrusted = async () => true
+  mkdirSync(join(project, '.claude/skills'), { recursive: true })
+  needs.folderTrust.isTrusted = async () => !wasTrusted
+  needs.folderTrust.gitEnv = async () => after!
   await talk(session)
   expect(fake.calls('initialize')).toHaveLength(processes)
 })

@@ -30,7 +30,7 @@ import { pinnedAdapterVersion } from './claude/adapterVersions'
 import { cloudBinding, cloudScratchDir } from './cloudProject'
 import { isSteeredByEnvFile } from './envFiles'
 import type { Helper, HelperSession } from './helpers/helperPool'
-import { createHelperLaunch, type Launch, type LaunchNeeds } from './helpers/launchHelper'
+import { createHelperLaunch, heedsTrust, type Launch, type LaunchNeeds } from './helpers/launchHelper'
 import { createPhases } from './phases'
 import type { ResolvedEngine } from './registry/engineCommand'
 import { SUPPORT_LEVELS } from './registry/engineTable'
@@ -168,7 +168,7 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     function onSpawn(helper: Helper) {
       turn.helper = helper
     }
-    const reused = reusableHelper(settings, await needs.folderTrust.isTrusted(settings.cwd))
+    const reused = await reusableHelper(settings)
     const helper = reused ?? (await replaceHelper({ ...settings, engine, command, measure, signal, onSpawn }))
     signal.throwIfAborted()
     turn.helper = helper
@@ -225,9 +225,13 @@ export function createAcpLane(needs: AcpLaneNeeds) {
 
   /**
    * A desk begins new conversations under the same id: the helper of the one before knows too much. One from before the
-   * person trusted the folder knows too little.
+   * person trusted the folder knows too little, and one from before they refused it would run what came with it.
    */
-  function reusableHelper(settings: TurnSettings, isTrusted: boolean) {
+  async function reusableHelper(settings: TurnSettings) {
+    const { cwd, cloud, engineId } = settings
+    const isTrusted = cloud !== undefined || (await needs.folderTrust.isTrusted(cwd))
+    const isHeeded = await heedsTrust(engineId, cwd)
+    const programsLeftOut = needs.programs.programsLeftOut(cwd)
     const key = acpProcessKey(settings)
     const goesOn = ({ id, hasHeard }: HelperSession) => !hasHeard || id === settings.resume
     return pool
@@ -235,8 +239,9 @@ export function createAcpLane(needs: AcpLaneNeeds) {
       .find(
         (helper): helper is Required<Helper> =>
           helper.key === key &&
-          helper.cwd === settings.cwd &&
-          !(isTrusted && helper.leavesThingsOut) &&
+          helper.cwd === cwd &&
+          helper.programsLeftOut === programsLeftOut &&
+          (helper.isTrusted === isTrusted || !isHeeded) &&
           !!helper.session &&
           goesOn(helper.session),
       )

@@ -47,7 +47,7 @@ export interface ClaudeLaneNeeds {
   chat: Pick<Chat, 'replyTo' | 'markTurnStart'>
   requests: Pick<RequestRegistry, 'abortedRequests' | 'trackActiveRequest' | 'clearActiveRequest'>
   runningWork: Pick<RunningWork, 'enter'>
-  programs: Pick<EnginePrograms, 'start'>
+  programs: Pick<EnginePrograms, 'start' | 'programsLeftOut'>
   search: Pick<EngineSearch, 'findClaudeBinaryAsync'>
   accounts: Pick<EngineAccounts<ClaudeAccountProfile>, 'activeProfile'>
   environment: Pick<ClaudeEnvironment, 'claudeProcessEnv'>
@@ -70,10 +70,16 @@ export type ClaudeLane = ReturnType<typeof createClaudeLane>
 
 export function createClaudeLane(needs: ClaudeLaneNeeds) {
   const { env, logTelemetry, chat, requests, search, accounts, environment, neighbours } = needs
-  const { chatFolder, folderTrust, projectPaths } = needs
+  const { chatFolder, folderTrust, programs, projectPaths } = needs
   const isWarmOn = isSwitchedOn(env.TARQUEN_WARM_LOCAL)
   const runOnce = createClaudeOneShot(needs)
   const warm = createWarmClaude(needs)
+
+  const settingsIn = async (cwd: string) => ({
+    cwd,
+    isTrusted: await folderTrust.isTrusted(cwd),
+    programsLeftOut: programs.programsLeftOut(cwd),
+  })
 
   /** What every process needs that may change files. */
   async function launchFor(profile: ClaudeAccountProfile, settings: WarmSettings, browserTools: string[]) {
@@ -125,8 +131,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     const issue = await localEngineWorkspaceIssueAsync('claude', cwd, message)
     if (issue) return reply.fail(issue, { workspace: cwd })
 
-    const isTrusted = await folderTrust.isTrusted(cwd)
-    const settings = { cwd, resume, profileId: profile.id, model, isTrusted }
+    const settings = { ...(await settingsIn(cwd)), resume, profileId: profile.id, model }
     const turn = { reply, message, profile, settings, needsSession: start.needsSession }
     await begin(turn, isReadOnly ? startReadOnly : undefined)
   }
@@ -223,8 +228,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
       try {
         const profile = await accounts.activeProfile()
         const model = normalizeChatModel(env.TARQUEN_CHAT_MODEL)
-        const isTrusted = await folderTrust.isTrusted(cwd)
-        const settings = { cwd, resume, profileId: profile.id, model, isTrusted }
+        const settings = { ...(await settingsIn(cwd)), resume, profileId: profile.id, model }
         const { session, ...launch } = await launchFor(profile, settings, [])
         // A turn may have begun meanwhile.
         if (warm.isWarm(threadId, settings)) return { ok: true, warm: true }

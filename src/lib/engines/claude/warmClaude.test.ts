@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { brokenClaude, fakeClaude } from '../../../../test/fakes/claude/fakeClaude'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { processesOf } from '../../../../test/support/launch'
+import { NO_GIT_STATUS } from './foreignFolder'
 
 function warmEngines(env: NodeJS.ProcessEnv = {}) {
   const claude = fakeClaude()
@@ -15,7 +16,7 @@ function warmEngines(env: NodeJS.ProcessEnv = {}) {
 }
 
 test('a chat keeps its process until something about it changes', async () => {
-  const { chat, processOfMessages } = warmEngines()
+  const { chat, needs, processOfMessages } = warmEngines()
   const first = chat({ message: 'one' })
   await first.over()
   const { session_id: resume } = first
@@ -39,7 +40,10 @@ test('a chat keeps its process until something about it changes', async () => {
   await chat({ message: 'three', resume, model: 'claude-haiku-4-5' }).over()
   await chat({ message: 'fails quietly', resume, model: 'claude-haiku-4-5' }).over()
   await chat({ message: 'four', resume, model: 'claude-haiku-4-5' }).over()
-  expect(processOfMessages()).toEqual([1, 1, 2, 3, 4, 4, 5])
+  // The person has refused hooks that came during the chat.
+  needs.folderTrust.gitEnv = async () => NO_GIT_STATUS
+  await chat({ message: 'five', resume, model: 'claude-haiku-4-5' }).over()
+  expect(processOfMessages()).toEqual([1, 1, 2, 3, 4, 4, 5, 6])
 })
 
 test('a running turn takes more words and can be stopped', async () => {

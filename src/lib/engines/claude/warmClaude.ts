@@ -27,6 +27,8 @@ export interface WarmSettings {
   profileId: string
   model: string | null
   isTrusted: boolean
+  /** See `EnginePrograms`. */
+  programsLeftOut: string
 }
 
 export interface WarmLaunch {
@@ -139,6 +141,7 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
         warm.settings.profileId === settings.profileId &&
         warm.settings.model === settings.model &&
         warm.settings.isTrusted === settings.isTrusted &&
+        warm.settings.programsLeftOut === settings.programsLeftOut &&
         isSession(warm, settings.resume)
       )
     },

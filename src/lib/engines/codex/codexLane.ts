@@ -102,7 +102,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
       reasoningEffort: normalizeCodexReasoningEffort(start.reasoningEffort),
       speedMode: normalizeCodexSpeedMode(start.speedMode),
       folderArguments: await step(folderArguments(cwd, profile)),
-      leavesOutPrograms: needs.programs.leavesOutPrograms(cwd),
+      programsLeftOut: needs.programs.programsLeftOut(cwd),
     }
     const { model, reasoningEffort, speedMode } = settings
     const facts = { backend: 'codex', messageLen: message.length, model, reasoningEffort, speedMode }

@@ -50,7 +50,7 @@ export interface CodexProcess {
 
 export interface CodexProcessesNeeds {
   env: NodeJS.ProcessEnv
-  programs: Pick<EnginePrograms, 'start' | 'leavesOutPrograms'>
+  programs: Pick<EnginePrograms, 'start' | 'programsLeftOut'>
   requests: Pick<RequestRegistry, 'stopWitnesses'>
   search: Pick<EngineSearch, 'findCodexBinaryAsync'>
   accounts: Pick<EngineAccounts<CodexAccountProfile>, 'accountEnv'>

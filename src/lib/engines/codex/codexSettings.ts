@@ -17,8 +17,8 @@ export interface CodexSettings {
   speedMode: CodexSpeedMode
   /** See `foreignFolderArguments`. */
   folderArguments: string[]
-  /** Git runs none of the programs that the folder's repository names. */
-  leavesOutPrograms: boolean
+  /** See `EnginePrograms`. */
+  programsLeftOut: string
 }
 
 export const normalizeCodexReasoningEffort = (value: unknown): CodexReasoningEffort =>

@@ -4,19 +4,20 @@ import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { noAcpNeighbours } from '../../../../test/support/neighbours'
 import { isPidAlive } from '../../base/process/processIdentity'
 import { SESSION_LOST } from '../../chat/sharedTexts'
+import { NO_GIT_STATUS } from '../claude/foreignFolder'
 
 const PATIENT = { timeout: 15_000 }
 
 function devin(env = {}, { browser = noAcpNeighbours.browser, isTrusted = true } = {}) {
   const fake = fakeAcp()
-  const { chat } = enginesAtWork({ ...fake.env, ...env }, { acpNeighbours: { browser }, isTrusted })
+  const { chat, needs } = enginesAtWork({ ...fake.env, ...env }, { acpNeighbours: { browser }, isTrusted })
   const begin = (message: string, start = {}) => chat({ message, ...start }, 'startDevinChat')
   async function talk(message: string, start = {}) {
     const turn = begin(message, start)
     await turn.over()
     return turn.events() as Record<string, unknown>[]
   }
-  return { ...fake, begin, talk }
+  return { ...fake, needs, begin, talk }
 }
 
 test('a chat keeps its Devin, which is granted what it asks, until the model changes', PATIENT, async () => {
@@ -72,10 +73,13 @@ test('a stop before the process starts none, and a stop after it ends it', PATIE
   expect(calls('initialize')).toMatchObject([{ args: ['acp'] }])
 })
 
-test('in a folder that nobody trusts Devin is told to leave its settings out', async () => {
-  const { talk, calls } = devin({}, { isTrusted: false })
-  await talk('hello')
+test('in a folder that nobody trusts Devin is told to leave its settings out, and git what came during the chat', async () => {
+  const { talk, calls, needs } = devin({}, { isTrusted: false })
+  const [init] = await talk('hello')
   expect(calls('initialize')).toMatchObject([{ args: ['--respect-workspace-trust', 'true', 'acp'] }])
+  needs.folderTrust.gitEnv = async () => NO_GIT_STATUS
+  await talk('hello', { resume: init!.session_id })
+  expect(calls('initialize')).toHaveLength(2)
 })
 
 test.each([

@@ -41,7 +41,7 @@ export interface DevinLaneNeeds {
   chat: Pick<Chat, 'replyTo' | 'markTurnStart'>
   requests: Pick<RequestRegistry, 'abortedRequests'>
   runningWork: Pick<RunningWork, 'enter'>
-  programs: Pick<EnginePrograms, 'start'>
+  programs: Pick<EnginePrograms, 'start' | 'programsLeftOut'>
   search: Pick<EngineSearch, 'findDevinBinaryAsync'>
   chatFolder: ChatFolder
   folderTrust: Pick<FolderTrust, 'isTrusted'>
@@ -54,6 +54,8 @@ interface DevinChat {
   threadId: string
   cwd: string
   isTrusted: boolean
+  /** See `EnginePrograms`. */
+  programsLeftOut: string
   model: string
   reply?: TurnReply
   agent?: AcpAgent
@@ -92,7 +94,8 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     })
     if (chats.get(threadId)?.reply) return reply.fail('devin is already running a turn', { busy: true })
 
-    const devin = chatFor({ threadId, cwd, isTrusted, model: trimmedTextOf(start.model) }, resume)
+    const folder = { cwd, isTrusted, programsLeftOut: needs.programs.programsLeftOut(cwd) }
+    const devin = chatFor({ threadId, ...folder, model: trimmedTextOf(start.model) }, resume)
     devin.reply = reply
     try {
       await converse(devin, reply, message, start)
@@ -108,9 +111,13 @@ export function createDevinLane(needs: DevinLaneNeeds) {
   }
 
   function chatFor(fresh: DevinChat, resume?: string | null): DevinChat {
-    const { threadId, cwd, isTrusted, model } = fresh
+    const { threadId, cwd, isTrusted, programsLeftOut, model } = fresh
     const known = chats.get(threadId)
-    const suits = known?.cwd === cwd && known.isTrusted === isTrusted && (!model || model === known.model)
+    const suits =
+      known?.cwd === cwd &&
+      known.isTrusted === isTrusted &&
+      known.programsLeftOut === programsLeftOut &&
+      (!model || model === known.model)
     // A desk begins new conversations under the same id.
     const goesOn = !known?.hasHeard || known.sessionId === resume
     if (suits && goesOn && !known.agent?.isClosed()) return known

@@ -13,7 +13,8 @@ function poolWith(env = {}, listProcesses = async (): Promise<ProcessTable | nul
   const pool = createHelperPool({ env, logTelemetry, isChatOpen: id => open.has(id), listProcesses })
   async function afterATurn(threadId: string) {
     const agent = { pid: 7, ended: new Promise(() => {}), isWaiting: () => false, kill() {} } as AcpAgent
-    const helper = { agent, key: threadId, engineId: 'x', threadId, cwd: '/', leavesThingsOut: false }
+    const folder = { cwd: '/', isTrusted: true, programsLeftOut: '' }
+    const helper = { agent, key: threadId, engineId: 'x', threadId, ...folder }
     pool.add(helper)
     await pool.captureBaseline(helper)
     pool.noteTurn(helper)

@@ -32,8 +32,10 @@ export interface Helper {
   readonly engineId: string
   readonly threadId: string
   readonly cwd: string
-  /** It was told to leave out settings that the folder has, or programs that its repository names. */
-  readonly leavesThingsOut: boolean
+  /** Whether the person trusted the folder when it was started. */
+  readonly isTrusted: boolean
+  /** See `EnginePrograms`. */
+  readonly programsLeftOut: string
   /** There once it can take prompts. */
   session?: HelperSession
 }

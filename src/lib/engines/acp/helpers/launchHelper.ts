@@ -33,13 +33,19 @@ const SETTINGS_LEFT_OUT = new Map<string, 'Claude' | 'Codex'>([
   [CODEX_ACP, 'Codex'],
 ])
 
+/** Whether trust in the folder decides what this agent takes from it. */
+export async function heedsTrust(engineId: string, folder: string): Promise<boolean> {
+  const settings = SETTINGS_LEFT_OUT.get(engineId)
+  return settings !== undefined && bringsSettings(folder, [settings])
+}
+
 export interface LaunchNeeds {
   appVersion: string
   logTelemetry: LogTelemetry
   agentPathEnv: AgentPathEnv
   userDataFolder: string
   folderTrust: Pick<FolderTrust, 'isTrusted'>
-  programs: Pick<EnginePrograms, 'start' | 'leavesOutPrograms'>
+  programs: Pick<EnginePrograms, 'start' | 'programsLeftOut'>
   claudeAccounts: Pick<EngineAccounts<ClaudeAccountProfile>, 'accountEnv'>
   adapterVersions: AdapterVersions
   pool: HelperPool
@@ -65,7 +71,6 @@ export function createHelperLaunch(needs: LaunchNeeds) {
     // The folder of a chat on a cloud computer is our own, and empty.
     const isTrusted = cloud !== undefined || (await needs.folderTrust.isTrusted(cwd))
     const engine = BROWSER_FAMILIES.get(engineId)
-    const settings = SETTINGS_LEFT_OUT.get(engineId)
     // Without the browser beside the chat the agent still does the rest.
     const browserTools: McpServer[] = engine
       ? await measure('browser_mcp_setup', () =>
@@ -83,9 +88,6 @@ export function createHelperLaunch(needs: LaunchNeeds) {
         claude &&
         claudeSessionOptions(isTrusted ? null : await readForeignFolder(cwd), cloudSession?.localToolsOff),
       isTrusted,
-      leavesThingsOut:
-        needs.programs.leavesOutPrograms(cwd) ||
-        (!isTrusted && !!settings && (await bringsSettings(cwd, [settings]))),
       env: {
         ...(claude ? needs.claudeAccounts.accountEnv(claude.profile) : needs.agentPathEnv()),
         ...command.env,
@@ -97,7 +99,7 @@ export function createHelperLaunch(needs: LaunchNeeds) {
 
   async function open(
     launch: Launch,
-    { env, isTrusted, leavesThingsOut, ...tools }: Awaited<ReturnType<typeof surroundingsOf>>,
+    { env, isTrusted, ...tools }: Awaited<ReturnType<typeof surroundingsOf>>,
     named: string[],
   ) {
     const { engine, engineId, threadId, cwd, resume, command, measure } = launch
@@ -113,7 +115,8 @@ export function createHelperLaunch(needs: LaunchNeeds) {
       const options = { engine, command: command.cmd, args, cwd, env, graceMs: pool.graceMs, onUpdate }
       const agent = startAcpAgent(needs.programs, options)
       const key = acpProcessKey(launch)
-      const started: Helper = { agent, key, engineId, threadId, cwd, leavesThingsOut }
+      const programsLeftOut = needs.programs.programsLeftOut(cwd)
+      const started: Helper = { agent, key, engineId, threadId, cwd, isTrusted, programsLeftOut }
       pool.add(started)
       launch.onSpawn(started)
       return started
