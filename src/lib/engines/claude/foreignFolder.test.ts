@@ -1,6 +1,6 @@
 import { symlinkSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { writeTree } from '../../../../test/support/cloudFolders/trees'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { folderArguments, readForeignFolder } from './foreignFolder'
@@ -26,6 +26,11 @@ test('Claude gets the notes of a foreign folder with what they mention, and noth
     `You are Ada.\n\n${foreign.notes}`,
     ...['--setting-sources', 'user'],
   ])
+  // In the home folder, they are the person's own.
+  writeTree(home, { '.mcp.json': '{}' })
+  vi.stubEnv('HOME', home)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(folderArguments(await readForeignFolder(folder))).not.toContain('--strict-mcp-config')
   writeTree(folder, { '.mcp.json': '{}' })
   expect(folderArguments(await readForeignFolder(folder))).toContain('--strict-mcp-config')
 })

@@ -4,10 +4,10 @@
  */
 import { realpath } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { pathExistsAsync } from '../../base/files/fileProbes'
 import { guardedRead } from '../../base/files/guardedRead'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { cutText } from '../../base/text/plainText'
+import { settingsFor } from '../../security/folderTrust/folderWishes'
 
 const NOTES = ['CLAUDE.md', '.claude/CLAUDE.md', 'CLAUDE.local.md']
 const TOOL_SERVERS = '.mcp.json'
@@ -47,11 +47,8 @@ export const foreignFolderOptions = ({ notes, hasToolServers }: ForeignFolder) =
 })
 
 export async function readForeignFolder(folder: string): Promise<ForeignFolder> {
-  const [notes, ...toolServers] = await Promise.all([
-    notesIn(folder),
-    ...foldersAbove(folder).map(above => pathExistsAsync(join(above, TOOL_SERVERS))),
-  ])
-  return { notes, hasToolServers: toolServers.includes(true) }
+  const [notes, toolServers] = await Promise.all([notesIn(folder), settingsFor(folder, [TOOL_SERVERS])])
+  return { notes, hasToolServers: toolServers.length > 0 }
 }
 
 /** The folder itself, and all in which it lies: Claude looks there too. */

@@ -225,14 +225,15 @@ test('whoever had switched a teammate on before there was a list isn’t asked',
   expect(await trust.isTrusted(folder)).toBe(true)
 })
 
-test('the folder of chats without a project is ours until somebody’s files were unpacked in it', async () => {
+test('the folder of chats without a project is not trusted, as an engine may unpack somebody’s files in it', async () => {
   const { home, page, trust, questions } = personWith()
   const scratch = join(home, '.tarquen/workspaces/_scratch')
   writeTree(scratch, { 'notes.md': '' })
   expect([await trust.isTrusted(scratch), await trust.isTrusted(join(scratch, '../p1'))]).toEqual([
-    true,
+    false,
     true,
   ])
+  expect([await trust.askBeforeWork(scratch, page), questions()]).toEqual([false, []])
   writeTree(scratch, { '.claude/settings.json': '{"hooks":{"Stop":[{"command":"a"}]}}' })
   expect([await trust.askBeforeWork(scratch, page), await trust.isTrusted(scratch)]).toEqual([false, false])
   expect(questions()).toEqual(['This folder wants to run 1 command with Claude. Trust it?'])

@@ -3,7 +3,6 @@
  * tells of everything that the folder wants. After a no, whatever only reads, writes and chats goes on.
  */
 import { resolve } from 'node:path'
-import { scratchFolder } from '../../application/dataFolder'
 import { createSingleFlights } from '../../base/async/singleFlight'
 import type { Git } from '../../base/process/git'
 import { collapseSpaces } from '../../base/text/plainText'
@@ -48,6 +47,7 @@ const FOLLOW_ENV_FILE: FolderWish = {
 export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustNeeds<Window>) {
   const { git, dialog, windows } = needs
   const folders = createTrustedFolders(needs)
+  const { isTrusted } = folders
   const openQuestions = new Map<string, Promise<boolean>>()
   const shareQuestion = createSingleFlights(openQuestions)
   /** Each withdraws an open question. */
@@ -57,15 +57,6 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
 
   const wishesOf = async (folder: string): Promise<FolderWish[]> =>
     folderWishes(folder, { git, hired: (await folders.knownOf(folder)).hired })
-
-  /** An engine may have unpacked somebody else's files in the folder that all chats without a project share. */
-  const isTrusted = async (folder: string): Promise<boolean> =>
-    (await folders.isTrusted(folder)) ||
-    (resolve(folder) === scratchFolder(needs.home) &&
-      (await wishesOf(folder).then(
-        wishes => wishes.length === 0,
-        () => false,
-      )))
 
   async function ask(folder: string, wishes: FolderWish[], page?: Page): Promise<boolean> {
     const wanted = new Intl.ListFormat('en-US').format(wishes.map(({ text }) => `to ${text}`))
