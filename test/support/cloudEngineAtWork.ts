@@ -44,6 +44,8 @@ export async function cloudEngineAtWork({ isLoopback = false, machine = detectMa
     businesses: { fetchCloudWorkspaces: async () => [{ businessId: 'own-claude', authMode: 'claude_app' }] },
   }
 
+  const askBeforeCommands = vi.fn(async () => false)
+
   const cloudEngine = createCloudEngine({
     env: isLoopback ? { TESTING: '1' } : { TARQUEN_NUVRO2_BACKEND_URL: asCloud(backend.url) },
     machine,
@@ -61,6 +63,7 @@ export async function cloudEngineAtWork({ isLoopback = false, machine = detectMa
     }),
     integrationsStatus,
     chatFolder: engines.chatFolder,
+    folderTrust: { askBeforeCommands },
     isPathReadableAsync: async path => pathIsUnder(path, project),
     resolveDesktopCodexModel: engines.codex.resolveDesktopCodexModel,
     neighbours,
@@ -100,5 +103,8 @@ export async function cloudEngineAtWork({ isLoopback = false, machine = detectMa
   }
 
   const { meters } = cloudEngine
-  return { ...window, ask, backend, home, logged, meters, project, relayed, requests, requestsTo, write }
+  return {
+    ...{ ...window, ask, askBeforeCommands, backend, home, logged, meters, project },
+    ...{ relayed, requests, requestsTo, write },
+  }
 }

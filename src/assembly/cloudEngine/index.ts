@@ -31,6 +31,7 @@ export function assembleCloudEngine(areas: Areas): CloudEngineArea {
     receipts: threads.receipts,
     integrationsStatus: areas.integrations.status,
     chatFolder: engines.chatFolder,
+    folderTrust: security.folderTrust,
     isPathReadableAsync: security.fileAccess.isPathReadableAsync,
     resolveDesktopCodexModel: engines.codex.resolveDesktopCodexModel,
     neighbours: cloudEngineSlots(areas),

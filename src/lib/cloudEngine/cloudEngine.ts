@@ -5,6 +5,7 @@ import type { Machine } from '../base/machine'
 import type { Chat } from '../chat/chat'
 import type { ChatFolder } from '../engines/chatFolder'
 import type { IntegrationsStatusStore } from '../integrations/connections/statusCache'
+import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import type { LogTelemetry } from '../telemetry/logTelemetry'
 import type { TurnReceipts } from '../threads/turnReceipts'
 import { createBusinessChatLane } from './agents/businessChatLane'
@@ -28,6 +29,7 @@ export interface CloudEngineNeeds {
   receipts: TurnReceipts
   integrationsStatus: IntegrationsStatusStore
   chatFolder: ChatFolder
+  folderTrust: Pick<FolderTrust, 'askBeforeCommands'>
   isPathReadableAsync: (path: string) => Promise<boolean>
   resolveDesktopCodexModel: (model?: string) => Promise<string>
   neighbours: CloudEngineNeighbours

@@ -21,13 +21,15 @@ import { streamTurn } from './streamTurn'
 const NO_EXECUTOR = 'local_workspace_runtime_unavailable'
 
 export function createCloudEngineLane(tools: TurnTools) {
-  const { chat, chatFolder, receipts, requests } = tools
+  const { chat, chatFolder, folderTrust, receipts, requests } = tools
 
   async function startNuvro2Chat(start: Nuvro2ChatStartPayload, page: Page): Promise<void> {
     const { requestId } = start
     const reply = chat.replyTo({ page, requestId, threadId: start.threadId || 'default' }, 'nuvro2')
     const workDir = await chatFolder(start.cwd)
     if (workDir === null) return reply.fail(UNAPPROVED_FOLDER)
+    // A commit, for example, runs the repository's hooks.
+    if (start.useTools) await folderTrust.askBeforeCommands(workDir, page)
 
     const prompt = sanitizeJsonText(start.message)
     const said = start.userMessage ?? userIntentMessage(prompt)

@@ -29,6 +29,13 @@ test('a plain chat takes nothing of this computer along', async () => {
   expect(backend.requests.map(({ route }) => route)).toEqual([TURN_ROUTE])
 })
 
+test('before its tools work in a project, the person is asked whether they trust the folder', async () => {
+  const { ask, askBeforeCommands, project } = await cloudEngineAtWork()
+  await ask('hello').over()
+  await ask('hello', { useTools: false }).over()
+  expect(askBeforeCommands).toHaveBeenCalledExactlyOnceWith(project, expect.anything())
+})
+
 test('a turn at a member’s desk knows who it is, the board, its files and the connections', async () => {
   const { ask, home, project, relayed, backend, requestsTo, write } = await cloudEngineAtWork()
   write('nuvro/team/scout/MEMBER.md', '---\nname: Scout\nrole: researcher\n---\n')

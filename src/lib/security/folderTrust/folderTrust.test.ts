@@ -50,6 +50,8 @@ test('a folder that brings nothing along asks nothing; one question tells all th
     '.mcp.json': '{"mcpServers":{"a":{"command":"a"},"b":{"url":"http://b"}}}',
     '.claude/settings.json': '{"apiKeyHelper":"key"}',
   })
+  // None of it runs where only git would.
+  expect([await trust.askBeforeCommands(folder, page), questions()]).toEqual([false, []])
   const wanted =
     'This folder wants to have helper and 1 other work without being asked and to run 2 commands with Claude. Trust it?'
   answers(REFUSE)

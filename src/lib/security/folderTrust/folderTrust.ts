@@ -158,6 +158,10 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     askBeforeWork: (folder: string, page: Page): Promise<boolean> =>
       mayRun(folder, page, ({ of }) => of === 'engines' || of === 'git'),
 
+    /** `askBeforeWork` for an engine that takes no settings from the folder, but runs commands there. */
+    askBeforeCommands: (folder: string, page: Page): Promise<boolean> =>
+      mayRun(folder, page, ({ of }) => of === 'git'),
+
     /** For agents that can't be told to leave a folder's settings out. */
     suitsAnyAgent: async (folder: string): Promise<boolean> =>
       !(await bringsSettings(folder, ['Gemini', 'Qwen', 'OpenCode'])) || isTrusted(folder),
