@@ -116,6 +116,8 @@ test('only an agent that would follow the folder’s .env file asks about it, an
   expect(questions()).toEqual([
     'This folder wants to run apps/crm/crm.py and to set with its .env file how this agent works and where it sends your key. Trust it?',
   ])
+  // Nor does anything that was refused with it.
+  expect([await trust.mayRun(folder), questions().length]).toEqual([false, 1])
   await trust.forgetRefusal(folder)
   answers(TRUST)
   expect([await trust.mayFollowEnvFile(folder, page), questions().length]).toEqual([true, 2])

@@ -64,7 +64,8 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     const known = await folders.knownOf(folder)
     const window = windowOfPage(windows(), page?.id) ?? windows()[0]
     if (known.trusted) return true
-    if (!window || known.refused === ids || closed.get(folder) === ids) return false
+    const isAnswered = (earlier = '') => wishes.every(({ id }) => `\n${earlier}\n`.includes(`\n${id}\n`))
+    if (!window || isAnswered(known.refused) || isAnswered(closed.get(folder))) return false
     // Older notes hold the question, which had other words then.
     if (known.refused?.startsWith('This folder wants ')) {
       await folders.refuse(folder, ids)
@@ -140,6 +141,7 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     /** The folder is no project any more. Another one may lie in its place when the person adds it again. */
     forgetTrust(folder: string): Promise<void> {
       withdrawals.get(resolve(folder))?.abort()
+      closed.delete(folder)
       return folders.forgetTrust(folder)
     },
     noteHired: folders.noteHired,
