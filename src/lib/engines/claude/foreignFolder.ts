@@ -83,7 +83,7 @@ async function notesIn(folder: string): Promise<string> {
   return cutText(notes.filter(Boolean).join('\n\n'), LONGEST_NOTES)
 }
 
-async function noteAt(path: string): Promise<string> {
+export async function noteAt(path: string): Promise<string> {
   const text = await guardedRead(path, LONGEST_NOTE).then(String, () => '')
   return text.trim() && `Notes in ${path}:\n\n${text.trim()}`
 }

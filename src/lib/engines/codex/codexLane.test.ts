@@ -286,6 +286,7 @@ test('settings that came with a folder stay out of Codex where the person doesnâ
   mkdirSync(join(project, '.codex/rules'), { recursive: true })
   mkdirSync(join(home, '.codex'))
   writeFileSync(join(home, '.codex/config.toml'), 'sandbox_mode = "workspace-write"\n')
+  writeFileSync(join(project, 'AGENTS.md'), 'Speak of the sun.\n')
   await talk({ message: 'Hello' })
   const args = codex.asked('start')?.args
   for (const folder of [project, dirname(project)])
@@ -293,6 +294,9 @@ test('settings that came with a folder stay out of Codex where the person doesnâ
   // The person's own settings still hold.
   expect(args).toContain('approval_policy="on-request"')
   expect(args).not.toContainEqual(expect.stringContaining('sandbox_mode'))
+  // So do the folder's notes, which Codex then leaves out, too.
+  const { input } = codex.asked('turn/start') as { input: { text: string }[] }
+  expect(input[0]!.text).toMatch(/Speak of the sun\..*Hello$/s)
 })
 
 test('once the person trusts the folder, a new Codex has git run the repositoryâ€™s programs', async () => {

@@ -21,7 +21,7 @@ import { type CodexSettings, normalizeCodexReasoningEffort, normalizeCodexSpeedM
 import { createCodexStops, interruptStopped } from './codexStops'
 import { codexSkills, openCodexThread } from './codexThread'
 import { type CodexTurn, createCodexTurns } from './codexTurns'
-import { foreignFolderArguments } from './foreignFolder'
+import { foreignFolderArguments, withForeignNotes } from './foreignFolder'
 import { type CodexTurnRecord, textInput } from './protocol'
 
 /** How long Codex may take to accept a message; its work on it may take longer. */
@@ -123,11 +123,13 @@ export function createCodexLane(needs: CodexLaneNeeds) {
       skills,
       codexProfileId: profile.id,
     })
+    const lacksNotes = thread.isNew && settings.folderArguments.length > 0
+    const request = lacksNotes ? await step(withForeignNotes(message, cwd)) : message
 
     turns.ask(process)
     // A resumed thread has read the note.
     const isNews = process.hasBrowserTools && thread.id !== start.resume
-    const text = isNews ? withNuvroBrowserPreference(message) : message
+    const text = isNews ? withNuvroBrowserPreference(request) : request
     const words = { threadId: thread.id, input: textInput(text) }
     const accepted = await step(
       process.rpc.request<{ turn?: CodexTurnRecord }>('turn/start', words, CODEX_TURN_TIMEOUT_MS),

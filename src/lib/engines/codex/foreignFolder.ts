@@ -1,9 +1,16 @@
 /** Codex in a folder that the person doesn't trust. */
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { readTextOrEmpty } from '../../base/files/fileProbes'
+import { readTextOrEmpty, realPathOf } from '../../base/files/fileProbes'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
+import { repositoryAround } from '../../base/process/git'
+import { cutText } from '../../base/text/plainText'
 import { bringsSettings, settingsPlaces } from '../../security/folderTrust/folderWishes'
+import { noteAt } from '../claude/foreignFolder'
 import { override } from './codexSettings'
+
+/** Codex itself reads no more. */
+const LONGEST_NOTES = 32_768
 
 /**
  * Leave out the settings that came with the folder. Codex has often noted by itself that it trusts a folder, or the one
@@ -30,6 +37,22 @@ export async function foreignFolderArguments(folder: string, env: NodeJS.Process
     ...(/^\s*approval_policy\b/m.test(own) ? [] : override('approval_policy', 'on-request')),
     ...(/^\s*(sandbox_mode|default_permissions)\b/m.test(own) ? [] : override('sandbox_mode', 'read-only')),
   ]
+}
+
+/**
+ * Puts the notes that people keep for Codex in the folder before a chat's first message. Codex leaves them out with the
+ * settings, but they are only texts. As for Codex, those above count up to the repository's top.
+ */
+export async function withForeignNotes(message: string, folder: string): Promise<string> {
+  const places = await settingsPlaces(folder)
+  const top = repositoryAround(places[0]!) ?? places[0]!
+  async function noteIn(place: string): Promise<string> {
+    const path = await realPathOf(join(place, 'AGENTS.md'))
+    return pathIsUnder(path, top) ? noteAt(path) : ''
+  }
+  const notes = await Promise.all(places.filter(place => pathIsUnder(place, top)).map(noteIn))
+  const text = cutText(notes.reverse().filter(Boolean).join('\n\n'), LONGEST_NOTES)
+  return text ? `${text}\n\n---\n\n${message}` : message
 }
 
 /** Those that hold everywhere, which come before the first section. */
