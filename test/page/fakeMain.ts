@@ -154,6 +154,7 @@ export function createFakeMain(
       showChat: () => {},
       findProject: () => undefined,
       givenNameOf: () => undefined,
+      moveGivenName: () => {},
       engineDefaults: () => ({ backend: 'claude' }),
       fitToModel: engine => engine,
       hooks: () => [],

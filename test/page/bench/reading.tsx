@@ -29,6 +29,7 @@ async function measureReading() {
     showChat: () => {},
     findProject: () => undefined,
     givenNameOf: () => undefined,
+    moveGivenName: () => {},
     engineDefaults: () => ({ backend: 'claude' }),
     fitToModel: engine => engine,
     hooks: () => [],

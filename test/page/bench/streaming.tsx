@@ -52,6 +52,7 @@ async function measureStreaming() {
     showChat: () => {},
     findProject: () => undefined,
     givenNameOf: () => undefined,
+    moveGivenName: () => {},
     engineDefaults: () => ({ backend: 'claude' }),
     fitToModel: engine => engine,
     hooks: () => [],

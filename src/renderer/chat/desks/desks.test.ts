@@ -21,7 +21,8 @@ function openWindow() {
   const main = createFakeMain()
   const usual = main.openWindow(1)
   const bridge = usual.bridge as { -readonly [Member in keyof Bridge]: Bridge[Member] }
-  const chats = createChats(usual)
+  const moveGivenName = vi.fn()
+  const chats = createChats({ ...usual, moveGivenName })
   onTestFinished(chats.close)
   const navigation = createNavigation({ ...nowhere, projectId: 'p' })
   const desks = createDeskThreads({ ...usual, chats, navigation, firstProjectId: () => 'p' })
@@ -32,6 +33,7 @@ function openWindow() {
     main,
     bridge,
     chats,
+    moveGivenName,
     desks,
     apps: createAppDeskChats({ chats, activeProjectId: () => 'p', defaultEngine: () => 'claude' }),
     team: createTeammates({
@@ -82,7 +84,7 @@ test('a task that is opened twice has one chat', async () => {
 })
 
 test('a new chat at a desk begins only once the old one is kept, and gets none of its last words', async () => {
-  const { apps, bridge, chats, main, save, shown } = openWindow()
+  const { apps, bridge, chats, main, moveGivenName, save, shown } = openWindow()
   const id = 'desk_p_app_calendar'
   void apps.ask('calendar', 'What is next?')
   await vi.waitFor(() => expect(main.turns).toHaveLength(1))
@@ -111,6 +113,10 @@ test('a new chat at a desk begins only once the old one is kept, and gets none o
   bridge.restoreDeskChat = async () => save(id, { messages: [said('kept words')] }).get(id)!
   await chats.takeBack('p', id, 'kept')
   expect(shown(id)).toEqual(['kept words'])
+  expect(moveGivenName.mock.calls, 'its name goes with a conversation').toEqual([
+    ['p', id, 'kept'],
+    ['p', 'kept', id],
+  ])
   void apps.ask('calendar', 'And then?')
   await vi.waitFor(() => expect(main.turns).toHaveLength(2))
   await expect(chats.takeBack('p', id, 'kept')).rejects.toThrow('Wait until the last reply')

@@ -29,6 +29,8 @@ export interface ChatsNeeds {
   findProject: (projectId: string) => Project | undefined
   /** The name that the person has given to a chat. */
   givenNameOf: (projectId: string, threadId: string) => string | undefined
+  /** The conversation goes on, or is kept, under another id. */
+  moveGivenName: (projectId: string, threadId: string, newId: string) => void
   engineDefaults: () => EngineDefaults
   /** The engine's settings as its model can have them: a speed that it lacks falls back. */
   fitToModel: (engine: EngineDefaults) => EngineDefaults
@@ -43,6 +45,7 @@ export function createChats({
   showChat,
   findProject,
   givenNameOf,
+  moveGivenName,
   engineDefaults,
   fitToModel,
   hooks,
@@ -168,7 +171,15 @@ export function createChats({
     newThread,
     loadThreadIntoWindow: threads.loadThreadIntoWindow,
     readThread: threads.readThread,
-    ...createFixedThreads({ state, bridge, threads, windows, stopThread: turns.stopThread, cancelQueued }),
+    ...createFixedThreads({
+      state,
+      bridge,
+      threads,
+      windows,
+      moveGivenName,
+      stopThread: turns.stopThread,
+      cancelQueued,
+    }),
     persistThread: threads.persistThread,
     saveEngineChoice: createEngineChoiceSave({ state, threads, windows }),
     forget: threads.forget,

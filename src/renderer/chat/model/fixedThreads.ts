@@ -13,12 +13,13 @@ export interface FixedThreadsNeeds extends Pick<Chats, 'stopThread' | 'cancelQue
   bridge: Pick<Bridge, 'keepDeskChat' | 'restoreDeskChat'>
   threads: Threads
   windows: Pick<ChatWindows, 'leaveUnlessShown'>
+  moveGivenName: (projectId: string, threadId: string, newId: string) => void
 }
 
 export function createFixedThreads(
   needs: FixedThreadsNeeds,
 ): Pick<Chats, 'ensureThread' | 'startOver' | 'takeBack'> {
-  const { state, bridge, threads, windows, stopThread, cancelQueued } = needs
+  const { state, bridge, threads, windows, moveGivenName, stopThread, cancelQueued } = needs
 
   const ensureThread: Chats['ensureThread'] = async (
     projectId,
@@ -57,6 +58,7 @@ export function createFixedThreads(
       const { keptId, title } = kept
       const nuvroContext = { keptFromDesk: id }
       threads.noteSummary(projectId, { id: keptId, title, archivedAt: Date.now(), nuvroContext })
+      moveGivenName(projectId, id, keptId)
     }
     cancelQueued(id)
     await endTurn(id)
@@ -82,6 +84,7 @@ export function createFixedThreads(
     if (runningThreads.has(id) || id in saveFailures)
       throw new Error('Wait until the last reply there has finished and is saved.')
     await bridge.restoreDeskChat(projectId, id, keptId)
+    moveGivenName(projectId, keptId, id)
     await threads.readThread(projectId, id)
     windows.leaveUnlessShown(id)
   }

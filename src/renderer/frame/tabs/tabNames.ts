@@ -52,6 +52,14 @@ export function forgetGivenName(projectId: string, threadId: string): void {
   reload()
 }
 
+/** For a conversation that goes on, or is kept, under another id. */
+export function moveGivenName(projectId: string, threadId: string, newId: string): void {
+  const name = givenNameOf(projectId, threadId)
+  if (!name) return
+  windowStorage.write(PREFIX + chatKey(projectId, newId), name)
+  forgetGivenName(projectId, threadId)
+}
+
 /** Rooms that were saved without a position come from the time when each member's room had a name of its own. */
 export function migrateRoomNames(rooms: WindowChatTabs['rooms']): void {
   for (const { projectId, memberSlug, position } of rooms) {

@@ -18,7 +18,7 @@ import { createPanels, type Panels } from '../panels/panels'
 import { createListActions, type ListActions } from '../sidebar/listActions'
 import type { Contribution } from '../slots/contribution'
 import { gatherSlots, type Slots } from '../slots/slots'
-import { givenNameOf } from '../tabs/tabNames'
+import { givenNameOf, moveGivenName } from '../tabs/tabNames'
 import { createTabs, type Tabs } from '../tabs/tabs'
 import { ACTIVE_PROJECT_KEY } from './activeProjectKey'
 import { createDialogs, type Dialogs } from './dialogs'
@@ -61,6 +61,7 @@ export function createWorkbench(bridge: Bridge, contributions: readonly Contribu
     },
     findProject: projects.find,
     givenNameOf,
+    moveGivenName,
     engineDefaults: () => engines.state.getState().defaults,
     fitToModel: engines.fitToModel,
     hooks: () => chatHooksOf(workbench),
