@@ -1,5 +1,5 @@
 /** Which engines and models a picker shows, and in which groups. */
-import type { Backend, CatalogModel } from '../../types'
+import type { Backend, CatalogModel, EngineReadiness } from '../../types'
 import { CLOUD_ORDER, LOCAL_ORDER } from './engineNames'
 
 export interface EngineOption {
@@ -61,6 +61,10 @@ export const hasLocalEngineNeedingSetup = (options: readonly EngineOption[]): bo
 /** What an engine's entry in the readiness record says. */
 export const isEngineReady = (entry: { ok: boolean; status?: string; auth?: boolean | null }): boolean =>
   entry.ok && entry.status !== 'missing' && entry.auth !== false
+
+/** Only the sign-in is missing. It isn't looked at where the program wasn't found, doesn't start or is too old. */
+export const isSignedOut = ({ auth, authDetail }: Partial<EngineReadiness> = {}): boolean =>
+  auth === false && authDetail !== 'not checked'
 
 interface SplitModels<Model> {
   current: Model[]

@@ -5,7 +5,7 @@
 export { codexSpeedModeForModel, codexSpeedModesFor } from './catalog/modelCatalog'
 export { createEngines, type Engines, type EnginesState } from './createEngines'
 export { engineDisplayLabel } from './engineNames'
-export { type EngineOption, isEngineReady } from './enginePickerGroups'
+export { type EngineOption, isEngineReady, isSignedOut } from './enginePickerGroups'
 export { EnginesProvider, useEngines, useEnginesState } from './hooks'
 export { canStepIn, cloudEngineOptions, engineOptions } from './offeredEngines'
 export { EnginePicker, type EnginePickerProps } from './picker/EnginePicker'

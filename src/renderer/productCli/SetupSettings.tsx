@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import type { BootstrapTool, NuvroReadiness } from '../../types'
 import { isSignedIn } from '../account/account'
 import { accountOf } from '../account/accountOf'
-import { useEnginesState } from '../engines'
+import { isSignedOut, useEnginesState } from '../engines'
 import { useActiveProject, useWorkbench } from '../frame'
 import { Group, Note, Row, refreshResultReducer, thrownText, useRequestView } from '../settings'
 import { Button, useStableCallback } from '../ui'
@@ -35,7 +35,7 @@ export function SetupSettings() {
     setCloudReady(cloud.ready)
     setNuvro(nuvro)
     const found = { ...engines.state.getState().readiness, nuvro }
-    return TOOLS.filter(tool => found[tool]?.ok)
+    return TOOLS.filter(tool => found[tool]?.ok || isSignedOut(found[tool]))
   })
   // "Check all" tells why it fails.
   useEffect(() => void look().catch(() => {}), [look])
@@ -75,10 +75,12 @@ export function SetupSettings() {
             key={tool}
             tool={tool}
             ready={isReady(tool)}
+            isSignedOut={isSignedOut(known[tool])}
             detail={onThisComputer(
               ((isReady(tool) || tool === 'nuvro') && known[tool]?.detail) || LOCAL_TOOLS[tool].purpose,
             )}
             onOpen={() => account.openWebsite(`/setup/${tool}`)}
+            onSignIn={() => workbench.dialogs.openSettings('engines')}
             onRefresh={async () => (await look()).includes(tool)}
           />
         ))}

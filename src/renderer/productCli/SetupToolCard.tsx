@@ -23,14 +23,18 @@ export interface RefreshMessage {
 interface SetupToolCardProps {
   tool: BootstrapTool
   ready: boolean
+  /** It is there, and needs no installer. */
+  isSignedOut: boolean
   detail: string
   onOpen: () => void
+  onSignIn: () => void
   /** Looks for the tool anew, and answers whether it is there. */
   onRefresh: () => Promise<boolean>
 }
 
 /** A tool of this computer. Its installer runs only at a second press. */
-export function SetupToolCard({ tool, ready, detail, onOpen, onRefresh }: SetupToolCardProps) {
+export function SetupToolCard(props: SetupToolCardProps) {
+  const { tool, ready, isSignedOut, detail, onOpen, onSignIn, onRefresh } = props
   const { bridge } = useWorkbench()
   const { title, command } = LOCAL_TOOLS[tool]
   const { copiedKey, copy } = useCopy()
@@ -75,14 +79,17 @@ export function SetupToolCard({ tool, ready, detail, onOpen, onRefresh }: SetupT
           {title} <Badge tone={ready ? 'success' : 'neutral'}>{ready ? 'Ready' : 'Optional'}</Badge>
         </>
       }
-      detail={detail}
+      detail={isSignedOut ? 'Not signed in' : detail}
       controls={
-        <Button busy={refresh.isBusy} busyLabel="Checking…" onClick={check}>
-          Check
-        </Button>
+        <>
+          {isSignedOut && <Button onClick={onSignIn}>Sign in</Button>}
+          <Button busy={refresh.isBusy} busyLabel="Checking…" onClick={check}>
+            Check
+          </Button>
+        </>
       }
     >
-      {!ready && (
+      {!ready && !isSignedOut && (
         <>
           <Command>{command}</Command>
           <div className="settings-row-controls">

@@ -1,6 +1,7 @@
 import type { Backend, CliReadiness } from '../../../types'
 import { onThisComputer } from '../../ui/machine'
 import { engineDisplayLabel } from '../engineNames'
+import { isSignedOut } from '../enginePickerGroups'
 
 export interface EngineCard {
   id: Backend
@@ -41,21 +42,22 @@ export function engineCards({ readiness, isCloudReady, defaultEngine }: EngineFa
   }
   const { muse, codex, claude } = readiness ?? {}
   const hasMuseKey = muse?.ok === true
-  const isCodexSignedOut = codex?.ok === true && codex.auth === false
   return [
     card('nuvro2-fast', 'Fast', isCloudReady),
     card('muse', muse?.detail || 'Not connected', hasMuseKey, hasMuseKey ? 'Manage' : 'Connect'),
-    isCodexSignedOut
-      ? card('codex', codex.authDetail || 'Not signed in', false, 'Sign in')
+    isSignedOut(codex)
+      ? card('codex', 'Not signed in', false, 'Sign in')
       : card('codex', codex?.detail || whereabouts(codex?.ok), !!codex?.ok, codex?.ok ? 'Manage' : 'Set up'),
     card('nuvro2-pro', 'Thinks longer', true),
     card('nuvro2-max', 'Deepest reasoning', true),
-    card(
-      'claude-acp',
-      claude?.detail || (claude?.ok && claude.accountLabel) || whereabouts(claude?.ok),
-      !!claude?.ok,
-      claude?.ok ? 'Manage' : 'Set up',
-    ),
+    isSignedOut(claude)
+      ? card('claude-acp', 'Not signed in', false, 'Sign in')
+      : card(
+          'claude-acp',
+          claude?.detail || (claude?.ok && claude.accountLabel) || whereabouts(claude?.ok),
+          !!claude?.ok,
+          claude?.ok ? 'Manage' : 'Set up',
+        ),
     agent('antigravity'),
     agent('devin'),
     agent('grok'),

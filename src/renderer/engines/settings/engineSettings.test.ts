@@ -33,7 +33,7 @@ test('an install command is offered only for the very agent that it names', () =
 test('cards and receipts know an engine under each of its names', () => {
   const readiness = {
     claude: { ok: true, detail: '', accountLabel: 'Work' },
-    codex: { ok: true, auth: false },
+    codex: { ok: false, auth: false },
   } as CliReadiness
   const cards = engineCards({ readiness, isCloudReady: false, defaultEngine: 'codex-acp' })
   expect(cards.filter(({ active }) => active)).toMatchObject([
@@ -45,6 +45,18 @@ test('cards and receipts know an engine under each of its names', () => {
     'Nuvro 2 Fast',
     'Nuvro engine',
   ])
+})
+
+test.each([
+  ['Not logged in', 'Sign in'],
+  // It wasn't found, or is too old.
+  ['not checked', 'Set up'],
+])('an engine whose sign-in is "%s" offers: %s', (authDetail, action) => {
+  const engine = { ok: false, auth: false, authDetail }
+  const readiness = { claude: engine, codex: engine } as CliReadiness
+  const cards = engineCards({ readiness, isCloudReady: false, defaultEngine: 'codex' })
+  const found = cards.filter(({ id }) => id === 'claude-acp' || id === 'codex')
+  expect(found).toMatchObject([{ action }, { action }])
 })
 
 test('a sign-in is followed to its end, and is no success while the accounts can not be read', async () => {
