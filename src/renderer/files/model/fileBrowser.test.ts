@@ -36,6 +36,7 @@ test('folders are listed when they are opened; only a failure that somebody wait
 
 test.each([
   ['untitled', 'untitled.md'],
+  ['Notes 24.12', 'Notes 24.12.md'],
   ['NOTES.txt', 'NOTES-2.txt'],
   ['.keep', 'keep.md'],
   ['../up.ts', '-up.ts'],
@@ -64,7 +65,8 @@ test('a rename keeps the newest text, whether it was typed here or written by an
   const { browser, onDisk, now, at, write } = browse({ 'a.md': 'one' })
   await browser.openFile(at('a.md'))
   now().file?.session?.onEdited('two')
-  await browser.rename('b.md')
+  await browser.rename('b')
+  expect(onDisk()).toEqual({ 'b.md': 'two' })
   await browser.rename('c.txt')
   expect(onDisk()).toEqual({ 'c.txt': 'two' })
 

@@ -254,7 +254,8 @@ export function createFileBrowser({
     rename: (typed: string) =>
       attempt('Failed to rename file', async () => {
         const { file, editorText } = state.getState()
-        const name = safeFileName(typed)
+        // A document stays one when only a name is typed, as where it is open beside the files.
+        const name = file?.session ? newFileName(typed, 'markdown') : safeFileName(typed)
         if (!file || !name || name === fileNameOf(file.path)) return
         if (file.session && !(await file.session.flush())) return
         await showMade(

@@ -27,10 +27,10 @@ export const safeFileName = (typed: string): string =>
     .slice(0, LONGEST_NAME)
     .replace(/[.\s]+$/, '')
 
-/** An extension that was typed goes before the kind. */
+/** An extension that was typed goes before the kind. "Notes 24.12" and "Dr. Brown" have none. */
 export function newFileName(draft: string, kind: NewFileKind): string {
   const name = safeFileName(draft)
-  return !name || extensionOf(name) ? name : `${name}.${NEW_FILE_KINDS[kind].ext}`
+  return !name || /\.[a-z][\w-]*$/i.test(name) ? name : `${name}.${NEW_FILE_KINDS[kind].ext}`
 }
 
 /** As a Mac's disk sees it. */
