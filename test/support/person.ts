@@ -17,6 +17,8 @@ export const person = (page: Page) => ({
   async say(words: string) {
     await page.getByRole('textbox', { name: 'Message' }).fill(words)
     await page.keyboard.press('Enter')
+    // On their way to anything else, people press other keys. A test can be there at once, where a second Enter does nothing.
+    await page.keyboard.press('Shift')
   },
   reads: (words: string) => page.getByRole('main').getByText(words, { exact: true }).waitFor(),
 })

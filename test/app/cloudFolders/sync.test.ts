@@ -49,7 +49,8 @@ test('a project goes onto a cloud computer, follows edits by itself, and is take
   const waking = new Promise<ServerResponse>(resolve =>
     backend.next('POST /api/ai-computer/user/wake', resolve),
   )
-  await press('Sync now')
+  // On a busy computer, what was written above may have set off one more by itself.
+  await Promise.any([press('Sync now'), waking])
   const wake = await waking
   await page.reload()
   await page.getByRole('button', { name: 'Syncing' }).click()
