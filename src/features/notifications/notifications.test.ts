@@ -96,6 +96,18 @@ test('a chat has one banner and counts once on the icon, and its banner leads to
   expect([await titles(), desktop.banners.size, desktop.badge]).toEqual([[], 0, ''])
 })
 
+test('a finished chat that needs the person now tells only that, also later and after many notices in an hour', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { center, finish } = setUp()
+  for (let chat = 1; chat <= 20; chat++) await finish(`Chat ${chat}`)
+  vi.setSystemTime(Date.now() + 6 * MINUTE_MS)
+  await finish('Chat 20', { status: 'needs' })
+  expect(center.unread().slice(19)).toMatchObject([
+    { title: 'Chat 20 needs you', action: { threadId: 'Chat 20' } },
+  ])
+})
+
 test('a reply that finishes long after the chat has asked something is told in words of its own', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())

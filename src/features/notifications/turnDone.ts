@@ -47,10 +47,8 @@ export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: n
     // A repeated notice keeps its title, so "finished" must not stay for a chat that needs the person now. "Needs you"
     // stays: messages that wait go out by themselves, also after a question or a failure.
     const isOfChat = (row: Notice) => rowThreadId(row) === threadId
-    if (needsUser)
-      await center.markReadWhere(rows =>
-        rows.filter(row => isOfChat(row) && !row.meta?.needsUser).map(({ id }) => id),
-      )
+    const isOutdated = (row: Notice) => needsUser && isOfChat(row) && !row.meta?.needsUser
+    const { cleared } = await center.markReadWhere(rows => rows.filter(isOutdated).map(({ id }) => id))
     const needsUserStill =
       !needsUser &&
       center
@@ -63,6 +61,7 @@ export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: n
       // A repeated notice without a text keeps the one before it: what the chat needs.
       body: needsUserStill ? '' : body,
       dedupeKey: threadId,
+      isReplacement: cleared > 0,
       action: { view: 'thread', id: threadId, threadId, projectId, ...(teamMember && { teamMember }) },
       ttlMs: 48 * HOUR_MS,
       meta: { needsUser },

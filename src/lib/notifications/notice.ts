@@ -29,6 +29,8 @@ export interface NoticeInput
   title: string
   /** Anything but `digest` means a banner. */
   priority?: string
+  /** Another notice was marked as read for it. The hour's budget counts both as one. */
+  isReplacement?: boolean
 }
 
 export const isExpired = ({ ts, ttlMs }: Notice, now: number): boolean => ttlMs >= 0 && now - ts > ttlMs

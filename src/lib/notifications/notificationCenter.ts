@@ -70,7 +70,7 @@ export function createNotificationCenter(needs: NotificationCenterNeeds) {
       })
       return { ok: true, id, revised: true, count, title }
     }
-    const isAdmitted = admit(notice.source)
+    const isAdmitted = notice.isReplacement || admit(notice.source)
     const { id, title } = await commit(isAdmitted ? newRow(notice) : mergeIntoDigest(notice))
     return { ok: true, id, title, ...(!isAdmitted && { digest: true }) }
   }
