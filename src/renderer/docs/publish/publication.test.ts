@@ -1,6 +1,8 @@
 import { renameSync, rmSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
+import { createMainBridge } from '../../../../bridge/main'
 import { documentsAtWork } from '../../../../test/support/documentsAtWork'
+import { fakeIpc } from '../../../../test/support/fakeIpc'
 import { publishingAtWork } from '../../../../test/support/publishingAtWork'
 import { createDocumentSession } from '../documentSession'
 import { createPublication } from './publication'
@@ -53,7 +55,7 @@ test('publishing over the web copy waits for the person’s word', async () => {
 async function pricesToPublish() {
   const disk = documentsAtWork({ 'a.md': 'Prices' })
   const { tarquen: web, backend } = await publishingAtWork()
-  function open(name: string) {
+  function open(name: string, bridge = web) {
     const path = disk.at(name)
     const session = createDocumentSession({
       bridge: disk.tarquen,
@@ -62,7 +64,7 @@ async function pricesToPublish() {
       onRenamed() {},
     })
     const render = async () => ({ html: '<p>' })
-    return { session, ...createPublication({ bridge: web, session, render }) }
+    return { session, ...createPublication({ bridge, session, render }) }
   }
   const posts = () => backend.requests.filter(({ route }) => route === 'POST /api/apps/deck-share')
   return { disk, backend, open, posts }
@@ -108,6 +110,14 @@ test('a new document opens no page that may be that of an older one', async () =
   await publish({ isItsPage: false })
   expect(posts().map(({ body }) => body)).toMatchObject([{ require_auth: true }, { require_auth: false }])
   expect(backend.requests.map(({ route }) => route).join()).not.toContain('PATCH')
+})
+
+test('a window that still shows the person before says why it publishes nothing', async () => {
+  const { ipcMain, openPage } = fakeIpc()
+  createMainBridge(ipcMain, async () => true).handle('publishDoc', async () => ({ ok: true }))
+  const { session, publish } = (await pricesToPublish()).open('a.md', openPage().tarquen)
+  await publish()
+  expect(session.state.getState().notice).toBe('The signed-in account changed.')
 })
 
 test('typing while the web copy loads stops the pull', async () => {

@@ -9,6 +9,8 @@ import type { ChangedElsewhere, DocStats, PublishDocRequest, RenderedDocument } 
 import type { DocumentSession } from '../documentSession'
 
 const COPIED_MS = 1600
+/** Other answers with a status are refusals, such as after somebody else has signed in. */
+const QUESTIONS = new Set(['changed_elsewhere', 'in_doubt', 'readers_unknown'])
 
 export interface PublicationNeeds {
   bridge: Bridge
@@ -73,8 +75,7 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
     const document = { ...(await render()), sourcePath: path(), sourceMd }
     const answer = await bridge.publishDoc({ ...document, requireAuth, ...word })
     const { status, url, analyticsUrl = '', shareToken, unseen, changedAt } = answer
-    const question =
-      status && status !== 'signed_out' ? { status, unseen, changedAt, requireAuth } : undefined
+    const question = status && QUESTIONS.has(status) ? { status, unseen, changedAt, requireAuth } : undefined
     // A page whose readers aren't known isn't known itself, so the choice is for this publishing.
     state.setState({ question, published: status === 'readers_unknown' ? undefined : published })
     if (question) return
