@@ -119,8 +119,9 @@ test('ideas that still wait for the one before them are back in the field after 
   }
   const hanging = () => tool.calls().find(({ args }) => args[1] === 'new')?.pid
   await expect.poll(hanging).toBeDefined()
+  await field.fill('Stake the')
   await page.reload()
-  await expect.poll(() => field.inputValue()).toBe('Weed the beds; Net the cherries')
+  await expect.poll(() => field.inputValue()).toBe('Weed the beds; Net the cherries; Stake the')
   // What the tool has begun to change may outlive the application.
   process.kill(hanging()!, 'SIGKILL')
 })

@@ -11,6 +11,17 @@ import { useBoardSession, useBoardState } from './boardContext'
 
 const KEPT_AS = 'task-idea'
 
+/** Ideas that wait for the one before them to be saved, in their order. */
+const waiting = new Set<{ text: string }>()
+
+/** When the window closes. What is half typed is the last of them. */
+function putBackWaiting(): void {
+  putBack(...Array.from(waiting, ({ text }) => text), keptTexts.read(KEPT_AS))
+  waiting.clear()
+}
+
+const putBack = (...ideas: string[]) => keptTexts.write(KEPT_AS, ideas.filter(hasText).join('; '))
+
 /** Files a rough idea as a task. It stays mounted while hidden, so that the choices outlast a change of mode. */
 export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
   const { board } = useBoardSession()
@@ -28,26 +39,15 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
   const projects = listed?.filter(({ path }) => path) ?? []
   const project = projects.find(({ id }) => id === (chosenId || activeId)) ?? projects[0]
 
-  /**
-   * Clears the field for the next idea at once, and puts back one that couldn't be saved, or still waited for its turn
-   * when the window closed.
-   */
+  /** Clears the field for the next idea at once, and puts back one that couldn't be saved. */
   function add(): void {
     if (!project || !text.trim()) return
     setText('')
-    let isBack = false
-    function putBack(...ideas: string[]): void {
-      isBack = true
-      setText(ideas.filter(hasText).join('; '))
-    }
-    // Each idea that waits goes behind those that were typed before it.
-    const onClosed = () => putBack(keptTexts.read(KEPT_AS), text)
+    const idea = { text }
+    waiting.add(idea)
+    window.addEventListener('pagehide', putBackWaiting)
+    const mayBegin = () => waiting.delete(idea)
     const onFailed = () => putBack(text, keptTexts.read(KEPT_AS))
-    window.addEventListener('pagehide', onClosed)
-    function mayBegin(): boolean {
-      window.removeEventListener('pagehide', onClosed)
-      return !isBack
-    }
     void board.createTaskFromCapture({ project, text, tag, mayBegin, onFailed })
   }
   function onKeyDown({ key, shiftKey }: KeyboardEvent): void {
