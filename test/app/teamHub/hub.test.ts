@@ -98,4 +98,14 @@ test('a person trains a teammate, wakes it, gives it a task, stops that and puts
   const box = async (selector: string) => (await page.locator(selector).boundingBox())!
   const newTab = await box('.frame-tab-new')
   expect(newTab.x + newTab.width).toBeLessThanOrEqual((await box('[data-project-switcher="trigger"]')).x)
+
+  // The bar is fullest beside a chat, while nobody is signed in.
+  await press('New chat')
+  await page.locator('[data-files-launcher]').waitFor()
+  for (const width of [600, 680]) {
+    await resize(page, { width, height: 480 })
+    await expect
+      .poll(() => page.locator('.frame-top-bar-items').evaluate(bar => bar.scrollWidth - bar.clientWidth))
+      .toBe(0)
+  }
 })
