@@ -50,7 +50,7 @@ test('a member who may spend nothing more keeps nobody else asleep', async () =>
   const unpaid = { ok: false, code: 'budget_exceeded', error: 'Spending is off for this teammate.' }
   const team = board({ wakeMember: async id => (id === 'ada' ? unpaid : { ok: true }) })
   await team.runTeamBatchAction('wake', [row('ada'), row('bo')], false)
-  expect(team.notices().at(-1)).toBe('Woke 1 member and left 1 asleep whose spend limit is reached.')
+  expect(team.notices().at(-1)).toBe('Woke 1 member and left 1 asleep whose spend limit allows no run now.')
 })
 
 test('one run of the team tells who worked, waits, failed and was skipped', async () => {

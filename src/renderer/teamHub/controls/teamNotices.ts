@@ -30,7 +30,7 @@ export function endNotice(
   return `${sentenceOf(
     changedCadence && cadence,
     members > 0 && `${done} ${pluralize(members, 'member')}`,
-    unpaid > 0 && `left ${unpaid} asleep whose spend limit is reached`,
+    unpaid > 0 && `left ${unpaid} asleep whose spend limit allows no run now`,
   )}.`
 }
 
