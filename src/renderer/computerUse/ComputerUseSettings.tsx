@@ -3,8 +3,11 @@ import { LISTED_AS } from '../../lib/security/privacyPanes'
 import type { ComputerUseStatus } from '../../types'
 import { atRest, Badge, Group, Note, nextRequestId, Row, Switch, thrownText } from '../settings'
 import { Button, useStableCallback } from '../ui'
+import { machine } from '../ui/machine'
 import { computerUseRequestsReducer } from './computerUseRequests'
 import { useComputerUseStatus } from './computerUseStatus'
+
+const isMac = machine.platform === 'darwin'
 
 export function ComputerUseSettings() {
   const { api: computerUse, status, setStatus } = useComputerUseStatus()
@@ -41,7 +44,11 @@ export function ComputerUseSettings() {
     <Group title="Computer use">
       <Row
         title="Let engines use this computer"
-        detail="They see the screen, click and type. You are asked before each new app."
+        detail={
+          isMac
+            ? 'They see the screen, click and type. You are asked before each new app.'
+            : 'This needs a Mac with Apple silicon, and cannot run on this computer.'
+        }
         controls={
           <>
             {status?.active && (
@@ -52,14 +59,14 @@ export function ComputerUseSettings() {
             <Switch
               label="Computer use"
               isOn={status?.enabled === true}
-              disabled={!status || isBusy}
+              disabled={!status || isBusy || !(isMac || status.enabled)}
               onChange={isOn => request(() => computerUse.setEnabled(isOn), true)}
             />
           </>
         }
       />
       <Note tone={status ? 'danger' : 'neutral'}>{error}</Note>
-      {status && (
+      {status && isMac && (
         <>
           <ComputerPermissionRow
             title="Screen Recording"
