@@ -1,5 +1,6 @@
 /** Published documents, and the files of a person's Drive. A page has been seen by two people as soon as it is up. */
 import { randomUUID } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { refuse } from '../answers'
 import type { Answer, RoutedCall, Routes } from '../routing'
 
@@ -12,7 +13,15 @@ interface SharedPage {
 }
 
 const pages = new Map<unknown, SharedPage>()
+let pagesFile: string | undefined
 const driveFiles = new Set<string>()
+
+/** From now on the pages outlast this process, as the documents do that lead to them. */
+export function keepPagesIn(file: string): void {
+  pagesFile = file
+  if (!existsSync(file)) return
+  for (const [key, page] of JSON.parse(readFileSync(file, 'utf8'))) pages.set(key, page)
+}
 
 export const routes: Routes = {
   'POST /api/apps/deck-share': share,
@@ -47,6 +56,7 @@ function share({ body, person }: RoutedCall): Answer {
   const updated_at = new Date().toISOString()
   const page = { id, share_token, owner: person.id, updated_at, source_md: body.source_md }
   pages.set(id, page).set(share_token, page)
+  if (pagesFile) writeFileSync(pagesFile, JSON.stringify([...pages]))
   return { id, share_token }
 }
 

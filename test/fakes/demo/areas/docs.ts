@@ -1,3 +1,5 @@
+import { join } from 'node:path'
+import { keepPagesIn } from '../../backend/routes/docs'
 import type { DemoArea } from '../area'
 
 const WATERING = `# The watering plan
@@ -38,5 +40,9 @@ export const demo: DemoArea = {
   lay({ write }) {
     write('garden/notes/watering-plan.md', WATERING)
     write('garden/notes/journal.md', JOURNAL)
+  },
+  start({ home }) {
+    keepPagesIn(join(home, '.published-pages.json'))
+    return {}
   },
 }
