@@ -74,7 +74,7 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
 
     const withdrawal = new AbortController()
     withdrawals.set(resolve(folder), withdrawal)
-    const { response } = await dialog.showMessageBox(window, {
+    const answer = dialog.showMessageBox(window, {
       type: 'question',
       title: 'Trust this folder?',
       message: `This folder wants ${wanted}. Trust it?`,
@@ -85,7 +85,7 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
       noLink: true,
       signal: withdrawal.signal,
     })
-    withdrawals.delete(resolve(folder))
+    const { response } = await answer.finally(() => withdrawals.delete(resolve(folder)))
     if (withdrawal.signal.aborted) return false
     if (response === TRUST) await folders.trust(folder)
     else if (response === REFUSE) await folders.refuse(folder, ids)
