@@ -73,7 +73,7 @@ test('a teammate dreams, keeps working within its limit, and is taken over by it
   }, ada)
   expect(firstEvent).toMatchObject({ line: 'ada started working.', keepWorking: true })
   await reads(
-    'Done. Changed ada.md in 1 saved change. Merge codex/member-operate/ada to have it in the project.',
+    'Done. Changed ada.md in 1 saved change. It isn’t in the project yet: ask in a chat here to merge codex/member-operate/ada.',
   )
   await expect
     .poll(() => app.telemetry('member_always_on_run_ended').length, { timeout: 60_000 })

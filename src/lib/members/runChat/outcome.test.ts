@@ -74,7 +74,7 @@ test.each([
       execution_worktree: { branch: 'codex/member-operate/ada' },
     },
     'Failed',
-    'Failed: API Error: 529. Changed a in 1 saved change. Merge codex/member-operate/ada to have it in the project.',
+    'Failed: API Error: 529. Changed a in 1 saved change. It isn’t in the project yet: ask in a chat here to merge codex/member-operate/ada.',
   ],
   [
     { ok: false, status: 'timed_out' },

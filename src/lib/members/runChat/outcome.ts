@@ -205,7 +205,7 @@ function receiptChangeLine(receipt: Fields): string {
       : `Made ${count}.`
   return joinSentences(
     commits.length > 0 ? saved : '',
-    commits.length > 0 && branch ? `Merge ${branch} to have it in the project.` : '',
+    commits.length > 0 && branch ? `It isn’t in the project yet: ask in a chat here to merge ${branch}.` : '',
     task_evidence_changed === true ? 'Moved its task forward.' : '',
   )
 }
