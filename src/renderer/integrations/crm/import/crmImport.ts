@@ -9,7 +9,7 @@ import { peopleCount } from '../model/deskRows'
 const LARGEST_FILE = 2 * 1024 * 1024
 const PROBLEMS_SHOWN = 3
 
-export type ImportFile = Pick<File, 'name' | 'size' | 'text'>
+export type ImportFile = Pick<File, 'name' | 'size' | 'arrayBuffer'>
 
 export interface ImportState {
   phase: 'ready' | 'reading' | 'working' | 'done' | 'failed'
@@ -49,11 +49,20 @@ export function crmImportReducer(state: ImportState, event: ImportEvent): Import
 export async function readCrmImportFile(file: ImportFile): Promise<Outcome<{ text: string }>> {
   if (file.size > LARGEST_FILE) return refuse('That file is over 2 MB. Split it and add it in parts.')
   try {
-    const text = await file.text()
+    const text = decodedText(await file.arrayBuffer())
     if (text.length <= CRM_IMPORT_MAX_CHARS) return { ok: true, text }
     return refuse('That file has too much text for one go. Split it and add it in parts.')
   } catch (error) {
     return refuse(messageOf(error, 'Could not read that file.'))
+  }
+}
+
+/** On Windows, a spreadsheet's plain CSV still isn't UTF-8. */
+function decodedText(bytes: ArrayBuffer): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes)
   }
 }
 

@@ -119,6 +119,14 @@ test('imports are summed, stop at a failure, and refuse a file that is too large
   expect(api.importLeads).toHaveBeenCalledOnce()
 })
 
+test('a file keeps its letters, also one from a spreadsheet on Windows', async () => {
+  const { desk, api } = await openDesk()
+  for (const encoding of ['utf8', 'latin1'] as const) {
+    await desk.upload(new File([Buffer.from('Zoë,zoe@example.com', encoding)], 'people.csv'))
+    expect(api.importLeads.mock.lastCall?.[0].text).toBe('Zoë,zoe@example.com')
+  }
+})
+
 test('times of the desk', () => {
   const now = new Date(2026, 2, 9, 20).getTime()
   expect(formatDeskTime(new Date(2026, 2, 10, 9).getTime(), now)).toBe('Tomorrow 9am')
