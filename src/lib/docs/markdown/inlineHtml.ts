@@ -6,7 +6,8 @@ const BOLD_ITALIC = /(?<!\*)\*\*\*(?![*\s])([^*]+)(?<!\s)\*\*\*(?!\*)/g
 /** May hold single asterisks, and end with one that closes an italic. */
 const BOLD = /\*\*(?!\s|\*\*)([^*]*(?:\*(?!\*)[^*]*)*(?:\*(?=\*\*(?!\*)))?)(?<!\s)\*\*/g
 const STRUCK = /~~([^~]+)~~/g
-const ITALIC = /\*(?!\s)([^*]+)(?<!\s)\*/g
+/** Between two numbers, an asterisk is a multiplication sign: a box of 40*30*20 cm. */
+const ITALIC = /(?!(?<=\d)\*\d)\*(?!\s)([^*]+)(?<!\s)\*/g
 
 export function inlineMdToHtml(text: string): string {
   // Finished pieces are set aside as <0>, <1> and so on. Escaped text holds no "<", so nothing else looks like that.
