@@ -18,12 +18,13 @@ import {
 import { newListItem } from './lists'
 
 /** Puts an empty block of a kind in a block's place, or one with the content given, and the caret at its end. */
-export function convertBlockTo(block: Element, type: BlockType, content: Node[] = []): void {
+export function convertBlockTo(block: Element, type: BlockType, content: Node[] = []): Element {
   const { outer, line } = newBlock(type)
   if (type === 'code' && content.length) line.replaceChildren(content.map(node => node.textContent).join(''))
   else if (content.length) line.replaceChildren(...content)
   block.replaceWith(outer)
   caretToEnd(line)
+  return outer
 }
 
 /** A paragraph or heading takes its words along. Any other block stays, and the new one goes below it. */

@@ -166,7 +166,12 @@ function blockShortcut(root: HTMLElement, block: HTMLElement, caret: Range): Cha
   if (!line || line.matches(`${FIELD}, pre`) || line.querySelector('img')) return
   const typed = withPlainSpaces(block.textContent).trimStart()
   const type = detectShortcutType(typed)
-  if (type) return () => convertBlockTo(block, type)
+  if (type)
+    return () => {
+      const converted = convertBlockTo(block, type)
+      // "12. " may also begin a date.
+      if (type === 'ordered') converted.setAttribute('start', String(Number.parseInt(typed, 10)))
+    }
   if (line.matches('li') && detectShortcutType(`${getText(line)} `) === 'task' && isAtEnd(caret, line))
     return () => makeItemTask(line)
 }
