@@ -17,6 +17,12 @@ test.each([
     'Grok could not finish. Sign in to Grok again in Settings, Local AI.',
   ],
   ['429 Too Many Requests', 'claude', 'usage_limit', `Claude could not finish ${limit}`],
+  [
+    "You've hit your 5-hour limit · resets 5:54am (UTC)",
+    'claude',
+    'usage_limit',
+    `Claude could not finish ${limit}`,
+  ],
   ['request timed out', 'new-engine', 'timed_out', 'The engine took too long to answer. Try again.'],
   ['old blogins', 'devin', 'other', 'Devin could not finish. Try again, or pick another model.'],
   [null, 'x', 'other', 'The engine could not finish. Try again, or pick another model.'],
