@@ -80,7 +80,7 @@ export function SetupSettings() {
               ((isReady(tool) || tool === 'nuvro') && known[tool]?.detail) || LOCAL_TOOLS[tool].purpose,
             )}
             onOpen={() => account.openWebsite(`/setup/${tool}`)}
-            onSignIn={() => workbench.dialogs.openSettings('engines')}
+            onSignIn={tool === 'nuvro' ? undefined : () => workbench.dialogs.openSettings('engines')}
             onRefresh={async () => (await look()).includes(tool)}
           />
         ))}

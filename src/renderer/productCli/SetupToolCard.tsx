@@ -27,7 +27,8 @@ interface SetupToolCardProps {
   isSignedOut: boolean
   detail: string
   onOpen: () => void
-  onSignIn: () => void
+  /** Only engines have accounts. */
+  onSignIn?: () => void
   /** Looks for the tool anew, and answers whether it is there. */
   onRefresh: () => Promise<boolean>
 }
@@ -82,7 +83,10 @@ export function SetupToolCard(props: SetupToolCardProps) {
       detail={isSignedOut ? 'Not signed in' : detail}
       controls={
         <>
-          {isSignedOut && <Button onClick={onSignIn}>Sign in</Button>}
+          {/* An engine doesn't know that its maker has ended the sign-in. */}
+          {onSignIn && (ready || isSignedOut) && (
+            <Button onClick={onSignIn}>{isSignedOut ? 'Sign in' : 'Sign in again'}</Button>
+          )}
           <Button busy={refresh.isBusy} busyLabel="Checking…" onClick={check}>
             Check
           </Button>
