@@ -72,11 +72,17 @@ export function talkFirstHooks(workbench: Workbench): ChatHooks {
       // Other senders hear that their engine is missing.
       const isPersons = options.isFromComposer || isProjectWelcome(messagesOf(threadId)?.at(-1))
       const backend = isPersons ? answeringEngine(workbench, message) : wanted
-      return isCloudEngine({ id: backend })
-        ? settleOnEngine(workbench, message, backend).then(() =>
-            queueUntilSignIn(workbench, backend, message),
-          )
-        : undefined
+      if (isCloudEngine({ id: backend }))
+        return settleOnEngine(workbench, message, backend).then(() =>
+          queueUntilSignIn(workbench, backend, message),
+        )
+      // Later, the person may have chosen the engine that is missing now.
+      const isFirst = Object.values(chats.state.getState().threadsByProject).every(rows => rows.length === 0)
+      if (backend === wanted || !isFirst) return undefined
+      const { text, attachments, projectId } = message
+      return settleOnEngine(workbench, message, backend).then(() =>
+        chats.send(text, attachments, projectId, threadId, { ...options, targetBackend: backend }),
+      )
     },
 
     async noteFor({ projectId, threadId, history }) {

@@ -5,7 +5,14 @@ import { useStore } from 'zustand'
 import type { Backend } from '../../../types'
 import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
-import { canStepIn, cloudEngineOptions, engineOptions, useEngines, useEnginesState } from '../../engines'
+import {
+  canStepIn,
+  cloudEngineOptions,
+  engineOptions,
+  isSignedOut,
+  useEngines,
+  useEnginesState,
+} from '../../engines'
 import { useWorkbench } from '../../frame'
 import { Button } from '../../ui'
 import { useChatState } from '../model'
@@ -28,7 +35,8 @@ export function SaveNotice({ threadId }: { threadId: string }) {
 
 function EngineNotice({ engineId }: { engineId: Backend }) {
   const engines = useEngines()
-  const account = accountOf(useWorkbench())
+  const workbench = useWorkbench()
+  const account = accountOf(workbench)
   const config = useStore(account.state, state => state.config)
   const readiness = useEnginesState(state => state.readiness)
   const isChecking = useEnginesState(state => state.isChecking)
@@ -44,8 +52,16 @@ function EngineNotice({ engineId }: { engineId: Backend }) {
 
   if (chosen?.ready !== false) return null
   const other = [...options, ...cloudEngineOptions(cloud)].find(canStepIn)
+  const signedOut = options.find(
+    ({ id }) => (id === 'claude' || id === 'codex') && isSignedOut(readiness?.[id]),
+  )
   const actions = (
     <>
+      {signedOut && (
+        <Button size="small" onClick={() => workbench.dialogs.openSettings('engines')}>
+          Open settings
+        </Button>
+      )}
       {!other && !isSignedIn(config) && (
         <Button size="small" onClick={() => account.showSignIn(true)}>
           Sign in
@@ -59,8 +75,8 @@ function EngineNotice({ engineId }: { engineId: Backend }) {
   return (
     <Notice role="status" actions={actions}>
       {other
-        ? `${chosen.label} isn’t ready on this computer. Install it and sign in, or pick ${other.label} below.`
-        : 'No engine is ready on this computer. Sign in to Nuvro, or install Claude Code or Codex.'}
+        ? `${chosen.label} isn’t ready on this computer. ${signedOut === chosen ? 'Sign in to it' : 'Install it and sign in'}, or pick ${other.label} below.`
+        : `No engine is ready on this computer. Sign in to Nuvro, or ${signedOut ? `to ${signedOut.label} in the settings` : 'install Claude Code or Codex'}.`}
     </Notice>
   )
 }
