@@ -24,6 +24,12 @@ test.each([
     `Claude could not finish ${limit}`,
   ],
   ['request timed out', 'new-engine', 'timed_out', 'The engine took too long to answer. Try again.'],
+  [
+    "API Error: Can't reach the API server — check your internet or DNS (EAI_AGAIN)",
+    'claude',
+    'other',
+    'Claude could not reach its service. Check your connection, then try again.',
+  ],
   ['old blogins', 'devin', 'other', 'Devin could not finish. Try again, or pick another model.'],
   [null, 'x', 'other', 'The engine could not finish. Try again, or pick another model.'],
 ])('%s of %s is %s', (raw, engine, code, line) => {

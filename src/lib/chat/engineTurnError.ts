@@ -41,6 +41,11 @@ const TURN_CASES: [code: TurnErrorCode, when: RegExp, line: (engine: string) => 
     /timed out|timedout|time out|timeout|deadline exceeded/i,
     () => 'took too long to answer. Try again.',
   ],
+  [
+    'other',
+    /can't reach|connection refused|\b(?:ECONNREFUSED|ENOTFOUND|EAI_AGAIN)\b|failed to lookup address/i,
+    () => 'could not reach its service. Check your connection, then try again.',
+  ],
   ['other', /(?:)/, () => 'could not finish. Try again, or pick another model.'],
 ]
 

@@ -37,7 +37,7 @@ const TRANSLATIONS = new Map<unknown, Translation>([
             slash_commands: listOf<string>(event.slash_commands),
             skills: listOf<string>(event.skills),
           }
-        : null,
+        : retryStatus(event),
   ],
   ['assistant', event => toolCalls(contentOf(event))],
   ['user', event => toolResults(contentOf(event))],
@@ -67,6 +67,12 @@ const TRANSLATIONS = new Map<unknown, Translation>([
     },
   ],
 ])
+
+/** Without a network, Claude tries for three minutes. Its first tries are over in a moment. */
+const retryStatus = ({ subtype, attempt, error_status }: Fields): TarquenEvent | null =>
+  subtype === 'api_retry' && Number(attempt) > 3 && !error_status
+    ? { status: 'Claude has trouble reaching its service. Check your connection, or keep waiting.' }
+    : null
 
 function toolCalls(content: Fields[]): TarquenEvent | null {
   const blocks = content

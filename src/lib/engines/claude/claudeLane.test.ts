@@ -4,6 +4,7 @@ import { brokenClaude, fakeClaude } from '../../../../test/fakes/claude/fakeClau
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { processesOf } from '../../../../test/support/launch'
 import { noEngineNeighbours } from '../../../../test/support/neighbours'
+import { normalizeClaudeEvent } from './claudeEvents'
 
 const STOPPED = [{ type: 'result', result: '[stopped by user]', duration_ms: 0 }, 'end']
 
@@ -42,6 +43,14 @@ test('a turn tells each of its messages, ends once, and nothing that the person 
     ['turn_end', true],
   ])
   expect(JSON.stringify(telemetry)).not.toMatch(/secret|plan\.md/)
+})
+
+test.each([
+  ['a moment without a network', 1, null, null],
+  ['a longer one', 4, null, { status: expect.stringContaining('Check your connection') }],
+  ['a busy service', 4, 529, null],
+])('of %s, a window hears what helps', (_, attempt, error_status, told) => {
+  expect(normalizeClaudeEvent({ type: 'system', subtype: 'api_retry', attempt, error_status })).toEqual(told)
 })
 
 test.each([
