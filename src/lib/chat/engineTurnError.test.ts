@@ -14,7 +14,7 @@ test.each([
     '\x1b[31mPlease log\n in',
     'grok',
     'not_signed_in',
-    'Grok could not finish. Sign in to Grok again in Settings, Local AI.',
+    'Grok could not finish. Sign in to Grok again in a terminal.',
   ],
   ['429 Too Many Requests', 'claude', 'usage_limit', `Claude could not finish ${limit}`],
   [

@@ -33,7 +33,10 @@ export function formatAcpRuntimeError(
     return `${label} did not start on this Mac. Open Settings > Engines to check it, or switch to Nuvro 2.5.`
   }
   // Some agents look for their sign-in only when there is something to do.
-  if (tellsOfMissingSignIn(detail)) return `${label} is signed out. Sign in again in Settings > Engines.`
+  if (tellsOfMissingSignIn(detail)) {
+    const hasAccounts = /^(?:claude|codex)/.test(engine.id)
+    return `${label} is signed out. Sign in again in ${hasAccounts ? 'Settings > Engines' : 'a terminal'}.`
+  }
   if (isPromptTimeout(error))
     return `${label} stopped responding. Its work may be incomplete. Retry or switch engines.`
   return `${label} stopped with an error: ${detail}`

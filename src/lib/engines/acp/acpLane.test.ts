@@ -207,7 +207,7 @@ const DID_NOT_START =
 
 test.each<[string, Partial<AcpChatStartPayload>, object, string]>([
   ['fails', {}, {}, 'Antigravity stopped with an error: File not found: login.ts'],
-  ['has lost its sign-in', {}, {}, 'Antigravity is signed out. Sign in again in Settings > Engines.'],
+  ['has lost its sign-in', {}, {}, 'Antigravity is signed out. Sign in again in a terminal.'],
   [
     'talks for ever',
     {},

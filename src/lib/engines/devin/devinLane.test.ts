@@ -93,7 +93,7 @@ test.each([
   [
     'is signed out',
     { FAKE_ACP_QUIRK: 'signed out' },
-    { error: 'Devin could not finish. Sign in to Devin again in Settings, Local AI.' },
+    { error: 'Devin could not finish. Sign in to Devin again in a terminal.' },
   ],
   ['tests itself', { TARQUEN_FAKE_DEVIN: 'Yes' }, { type: 'text_delta', content: 'FAKE_DEVIN_OK', index: 0 }],
 ])('Devin that %s', async (message, env, event) => {

@@ -17,7 +17,7 @@ test.each([
     'no sign-in',
     { message: 'is signed out' },
     {},
-    [{ error: 'Grok could not finish. Sign in to Grok again in Settings, Local AI.' }],
+    [{ error: 'Grok could not finish. Sign in to Grok again in a terminal.' }],
   ],
   [
     'too many words',
