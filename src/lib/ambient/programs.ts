@@ -2,7 +2,7 @@
 import { join } from 'node:path'
 import { firstExistingFileAsync } from '../base/process/findExecutable'
 import type { RunProcessCapture } from '../base/process/runProcessCapture'
-import { signInFrom } from '../engines/claude/claudeReadiness'
+import { ASK_FOR_SIGN_IN, signInFrom } from '../engines/claude/claudeReadiness'
 import { installedCandidates } from '../engines/findEngine'
 
 /** The path isn't checked: a start without the script fails and says so. */
@@ -38,7 +38,7 @@ export function createLocalClaude(needs: LocalClaudeNeeds) {
       const options = { env: needs.claudeAccountEnv(), timeoutMs: 5000, forceKillAfterMs: 1000 }
       const run = await needs.runProcessCapture(
         await resolveAmbientLocalClaudeBin(),
-        ['auth', 'status'],
+        ASK_FOR_SIGN_IN,
         options,
       )
       return signInFrom(run).ok

@@ -21,6 +21,7 @@ test.each([
   ['{"loggedIn": false, "authMethod": "none"}', 1, false, 'Run claude auth login.'],
   ['{"loggedIn": true, "orgName": "Nuvro", "subscriptionType": "max"}', 0, true, 'Nuvro (max)'],
   ['', 1, false, 'Run claude auth login.'],
+  ["error: unknown option '--json'", 1, true, 'checked when used'],
 ])('the sign-in of a program that says "%s"', async (words, exitCode, ok, detail) => {
   const { checkClaudeAuth } = readinessWith({})
   expect(await checkClaudeAuth(answering(words, exitCode))).toMatchObject({ ok, detail })

@@ -15,6 +15,13 @@ import type { ClaudeEnvironment } from './claudeEnvironment'
 const CHECK = { timeoutMs: 5000, forceKillAfterMs: 1000 }
 const SIGN_IN = 'Run claude auth login.'
 
+/**
+ * Up to 2.1.39, Claude has no such command, and takes its words for a prompt: a check of the sign-in would begin a turn that
+ * the person pays for. With an option that it doesn't know, it only refuses.
+ */
+export const ASK_FOR_SIGN_IN = ['auth', 'status', '--json']
+const IS_OLDER = /unknown option '--json'/
+
 export interface ClaudeSignIn {
   ok: boolean
   detail: string
@@ -49,7 +56,7 @@ export function createClaudeReadiness({
         : { ok: false, detail: 'Sign in to Nuvro before using the Claude proxy.' }
     }
     try {
-      const run = await runProcessCapture(claudeBin, ['auth', 'status'], {
+      const run = await runProcessCapture(claudeBin, ASK_FOR_SIGN_IN, {
         ...CHECK,
         env: accounts.accountEnv(profile),
       })
@@ -159,6 +166,7 @@ export function createClaudeReadiness({
 /** What `claude auth status` tells. Newer programs answer in JSON, older ones in a sentence. */
 export function signInFrom(run: ProcessCapture): ClaudeSignIn {
   const output = outputOf(run)
+  if (IS_OLDER.test(output)) return { ok: true, detail: 'checked when used' }
   const status = jsonOf(output)
   const isSignedOut = !run.ok || /\bnot logged in\b|\blogged out\b|loggedIn"?\s*:\s*false/i.test(output)
   if (isSignedOut) return { ok: false, detail: (!isRecord(status) && output) || SIGN_IN }

@@ -3,6 +3,7 @@ import { isRecent } from '../../base/durations'
 import { recordOf, trimmedTextOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
+import { ASK_FOR_SIGN_IN } from '../../engines/claude/claudeReadiness'
 
 const TRUSTED_MS = 300_000
 
@@ -29,7 +30,7 @@ export function createSubscriptionProbe(runProcessCapture: RunProcessCapture) {
   ): Promise<Subscription> {
     const account = JSON.stringify([binary, env.CLAUDE_CONFIG_DIR ?? ''])
     if (known?.account === account && isRecent(known.checkedAt, TRUSTED_MS)) return known.subscription
-    const { ok, stdout } = await runProcessCapture(binary, ['auth', 'status'], {
+    const { ok, stdout } = await runProcessCapture(binary, ASK_FOR_SIGN_IN, {
       env,
       timeoutMs: 5000,
       maxOutput: 20_000,
