@@ -58,7 +58,12 @@ test.each([
     'Codex installation failed. See the setup log for details.',
   ],
   ['claude', 'no digest', { SHA256: '' }, 'Claude installer exited 127.'],
-  ['codex', 'no address', { URL: '' }, 'Codex installation failed. See the setup log for details.'],
+  [
+    'codex',
+    'no address',
+    { URL: '' },
+    "Nuvro can't install Codex by itself here. Copy the step and run it in a terminal.",
+  ],
   [
     'codex',
     'an address without HTTPS',

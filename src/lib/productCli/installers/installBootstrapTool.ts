@@ -41,6 +41,10 @@ export function createBootstrapInstall(needs: InstallNeeds): InstallBootstrapToo
 
   async function install(tool: BootstrapTool, installer: Installer): Promise<BootstrapInstallResult> {
     const { label, rollback, prerequisite, loginShell = true, script } = installer
+    if (script?.url === '') {
+      const error = `Nuvro can't install ${label} by itself here. Copy the step and run it in a terminal.`
+      return { ok: false, tool, label, error }
+    }
     if (prerequisite && !(await commandAvailableForBootstrap(prerequisite))) {
       const error = `${label} needs ${prerequisite} (Node.js), which isn't installed on this Mac. Install Claude instead, which needs no extra tools, or use Nuvro 2.5 for cloud turns.`
       return { ok: false, tool, label, code: 'missing_prerequisite', prerequisite, error }
