@@ -1,8 +1,9 @@
-import type { Nodes } from 'mdast'
+import type { Nodes, PhrasingContent } from 'mdast'
 
 /**
  * In a chat a new line is meant as one, where markdown would run the lines together. Agents also write `<br>` where
- * markdown has no line break, as in a table's cell. No other markup is taken over.
+ * markdown has no line break, as in a table's cell. Other markup stays text: agents also write `Vec<String>` and
+ * `<your-key>`.
  */
 export const remarkLineBreaks = () => breakLines
 
@@ -11,11 +12,22 @@ function breakLines(node: Nodes): void {
   const parent: { children: Nodes[] } = node
   parent.children = parent.children.flatMap((child, index, all): Nodes[] => {
     if (isBreakTag(child)) return [{ type: 'break' }]
+    if (child.type === 'html') return markupAsText(child.value, TEXT_BLOCKS.has(node.type))
     if (child.type === 'text')
       return linesOf(isBreakTag(all[index - 1]) ? child.value.trimStart() : child.value)
     breakLines(child)
     return [child]
   })
+}
+
+/** What holds text directly. Elsewhere text needs a paragraph. */
+const TEXT_BLOCKS = new Set(['paragraph', 'heading', 'tableCell', 'emphasis', 'strong', 'delete', 'link'])
+
+function markupAsText(markup: string, isInline: boolean): Nodes[] {
+  const text = markup.replace(/<!--.*?(?:-->|$)/gs, '')
+  if (!text.trim()) return []
+  const children = linesOf(text) as PhrasingContent[]
+  return isInline ? children : [{ type: 'paragraph', children }]
 }
 
 const isBreakTag = (node?: Nodes) => node?.type === 'html' && /^<br\s*\/?>$/i.test(node.value)
