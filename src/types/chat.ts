@@ -143,6 +143,8 @@ export interface ToolUseBlock {
   input: Record<string, unknown>
   /** Unique within the turn. */
   id: string
+  /** Says more about a call that was told before its input was known. */
+  isUpdate?: true
 }
 
 export interface ToolResult {

@@ -46,6 +46,14 @@ test.each([
     [{}, null, { results: [{ content: 'tool completed without output', is_error: true }] }],
   ],
   [
+    'an input that comes later',
+    [
+      call({ id: 'a', status: 'pending', rawInput: {}, _meta: { claudeCode: { toolName: 'Bash' } } }),
+      news({ rawInput: { command: 'ls' }, _meta: { claudeCode: { toolName: 'Bash' } }, content: [] }),
+    ],
+    [{}, { blocks: [{ id: 'a', tool: 'Bash', input: { command: 'ls' }, isUpdate: true }] }],
+  ],
+  [
     'output without a status',
     [news({}), news({ rawOutput: { code: 0 }, content: 'done' })],
     [null, { results: [{ content: 'done' }] }],

@@ -112,6 +112,15 @@ function toolCall(update: Fields, state: UpdateState): TarquenEvent {
   return { type: 'assistant_blocks', blocks: [{ type: 'tool_use', tool, input: inputOf(call), id }] }
 }
 
+/** Claude's adapter announces a call before Claude has written its input. */
+function laterInput(update: Fields, id: string): TarquenEvent | null {
+  const call = toolOf(update)
+  const tool = claudeToolName(call) || claudeToolName(update)
+  const input = inputOf(call)
+  if (!tool || Object.keys(input).length === 0) return null
+  return { type: 'assistant_blocks', blocks: [{ type: 'tool_use', tool, input, id, isUpdate: true }] }
+}
+
 /** Progress closes no row. Older agents tell no status at all: with them, output does. */
 function toolResult(update: Fields, state: UpdateState): TarquenEvent | null {
   const call = toolOf(update)
@@ -120,7 +129,8 @@ function toolResult(update: Fields, state: UpdateState): TarquenEvent | null {
   const isOver = status
     ? status === 'completed' || status === 'failed'
     : OUTPUT_FIELDS.some(name => name in call) || 'content' in update
-  if (!id || !isOver) return null
+  if (!id) return null
+  if (!isOver) return laterInput(update, id)
 
   state.toolStatuses.delete(id)
   const outputs = [...OUTPUT_FIELDS.map(name => call[name]), update.output, update.result, update.content]

@@ -45,6 +45,15 @@ test('a working turn shows what it does, a finished one what it did', () => {
   expect(finished.statusLabel ?? finished.cloudWake).toBeUndefined()
 })
 
+test('what an engine tells later about a call goes to the card that is there', () => {
+  const call = { type: 'tool_use', tool: 'Bash', input: {}, id: 't1' } as const
+  const { message } = replyTo(
+    { type: 'assistant_blocks', blocks: [call] },
+    { type: 'assistant_blocks', blocks: [{ ...call, tool: 'Bash ls', isUpdate: true }] },
+  )
+  expect(message.toolCalls).toEqual([{ label: 'Bash ls', id: 't1', done: false }])
+})
+
 test.each<[string, TarquenEvent[], string | undefined, string, string]>([
   ['a reset', [text('Old'), { type: 'text_reset' }, text('New')], undefined, 'New', 'done'],
   [

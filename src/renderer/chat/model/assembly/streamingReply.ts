@@ -11,7 +11,7 @@ import type { ChatNeighbours } from '../neighbours'
 import { addClosingLine, applyFinalResult, liftClosingOptions } from './finalResult'
 import { formatReplyText } from './reconcile'
 import { appendStreamText, newStreamMemory } from './streamText'
-import { addToolCall, finishToolCalls, markCancelledPermission, markDeclined } from './toolParts'
+import { addToolCall, finishToolCalls, markCancelledPermission, markDeclined, replaceCall } from './toolParts'
 
 export interface StreamingReplyNeeds {
   message: Message
@@ -113,8 +113,10 @@ export function createStreamingReply({
       ...tools.describeTool(block),
       id: block.id,
       done: false,
-      ...(handoff && { handoff }),
+      ...(handoff && { handoff, startedAt: now() }),
     }
+    const told = block.isUpdate && reply.toolCalls?.find(({ id, done }) => id === block.id && !done)
+    if (told) return replaceCall(reply, told, call)
     return addToolCall(reply, call, block.tool, now())
   }
 
