@@ -2,14 +2,7 @@
 import { realpath, stat } from 'node:fs/promises'
 import { isAbsolute, resolve } from 'node:path'
 import type { Result } from '../../types'
-
-const VIEWABLE_EXTS = new Set(
-  [
-    'mp4 mov m4v webm mkv avi mp3 wav m4a aac aiff flac ogg',
-    'png jpg jpeg gif webp heic heif bmp tif tiff svg',
-    'pdf txt csv tsv json rtf html htm docx doc xlsx xls pptx ppt key pages numbers epub',
-  ].flatMap(group => group.split(' ')),
-)
+import { isViewableFilePath } from './viewableFiles'
 
 export interface Opener {
   /** Answers what went wrong, or nothing. */
@@ -33,9 +26,5 @@ export async function openViewableLocalFile(
   const error = await openPath(real)
   return error ? refused(error) : { ok: true, path: real }
 }
-
-const isViewableFilePath = (path: string): boolean => VIEWABLE_EXTS.has(fileExt(path))
-
-const fileExt = (path: string): string => /\.([a-z\d]+)$/i.exec(path)?.[1]?.toLowerCase() ?? ''
 
 const refused = (error: string) => ({ ok: false as const, error })

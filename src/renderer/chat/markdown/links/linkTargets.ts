@@ -1,5 +1,6 @@
 /** What the links of a chat lead to. */
 import { decodedPart } from '../../../../lib/base/text/webAddress'
+import { isViewableFilePath } from '../../../../lib/files/viewableFiles'
 
 const FILE_ADDRESS = /^file:\/\//i
 const SCHEME = /^[a-z][a-z\d+.-]*:/i
@@ -34,7 +35,10 @@ export const isMailAddress = (href: string): boolean => /^mailto:/i.test(href)
 
 /** A link to any other address would be relative to the page, and could reload it. */
 export const leadsSomewhere = (href: string): boolean =>
-  isWebAddress(href) || isMailAddress(href) || Boolean(localFilePathFromHref(href) ?? markdownLinkPath(href))
+  isWebAddress(href) ||
+  isMailAddress(href) ||
+  markdownLinkPath(href) !== null ||
+  isViewableFilePath(localFilePathFromHref(href) ?? '')
 
 function pathOfAddress(href: string): string | null {
   if (!URL.canParse(href)) return null

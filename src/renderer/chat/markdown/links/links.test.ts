@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { localFilePathFromHref, markdownLinkPath } from './linkTargets'
+import { leadsSomewhere, localFilePathFromHref, markdownLinkPath } from './linkTargets'
 import { resolveMarkdownLink } from './resolveMarkdownLink'
 
 test.each([
@@ -27,6 +27,11 @@ test.each([
   ['notes/plan.txt', null],
 ])('the document behind %s is %s', (href, path) => {
   expect(markdownLinkPath(href)).toBe(path)
+})
+
+test('only what can be opened is a link', () => {
+  const links = ['/a/plan.md', 'plan.md', '/a/b.pdf', '/a/index.ts', '/a/run.sh#L4', 'index.ts']
+  expect(links.filter(leadsSomewhere)).toEqual(['/a/plan.md', 'plan.md', '/a/b.pdf'])
 })
 
 const file = (path: string) => ({ path, rel: path, name: path.split('/').at(-1)! })
