@@ -26,7 +26,7 @@ test.each<[engine: LocalEngine, files: string[], message: string, issue: RegExp 
 test('a folder that is not there is told with its way out', async () => {
   const issue = await localEngineWorkspaceIssueAsync('devin', '', 'Hello')
   expect(issue).toBe(
-    'Wrong workspace/context: Local Devin cannot start because the working directory does not exist: (empty). Use Open app repo to choose the repository, then retry.',
+    'Wrong workspace/context: Local Devin cannot start because the working directory does not exist: (empty). Bring the folder back and retry, or add its new place under Projects and go on there.',
   )
   const inFolder = { workspaceIssue: issue }
   expect(formatLocalEngineError('devin', new Error('chdir failed'), inFolder)).toBe(issue)

@@ -45,8 +45,8 @@ export function localEngineWorkspaceMessage(
 ): string {
   const label = { codex: 'Local Codex', devin: 'Local Devin' }[engine as string] ?? 'Local Claude'
   return reason === 'missing'
-    ? `Wrong workspace/context: ${label} cannot start because the working directory does not exist: ${folder || '(empty)'}. Use Open app repo to choose the repository, then retry.`
-    : `Wrong workspace/context: ${label} is pointed at ${folder}, which looks like a Nuvro operating workspace, not an app repo. Use Open app repo to choose the repository for this thread, then retry.`
+    ? `Wrong workspace/context: ${label} cannot start because the working directory does not exist: ${folder || '(empty)'}. Bring the folder back and retry, or add its new place under Projects and go on there.`
+    : `Wrong workspace/context: ${label} is pointed at ${folder}, which looks like a Nuvro operating workspace, not an app repo. Add the repository under Projects and go on there.`
 }
 
 export const promptLooksLikeRepoWork = (message: string): boolean => REPOSITORY_WORK.test(message)
