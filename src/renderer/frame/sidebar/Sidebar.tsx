@@ -1,10 +1,13 @@
 import { Plus, SquarePen } from 'lucide-react'
 import { memo } from 'react'
 import { useStore } from 'zustand'
+import type { Project } from '../../../types'
+import { stopChatsOf } from '../../chat/stopChats'
 import { Button, IconButton, Slot } from '../../ui'
 import { isOffered, offeredViews } from '../launchers/offeredViews'
 import { shortcut } from '../navigation/shortcutNames'
 import { usePlace, useWorkbench } from '../workbench/useWorkbench'
+import type { Workbench } from '../workbench/workbench'
 import { ProjectTree } from './ProjectTree'
 import { Removal } from './Removal'
 import { SidebarMenus } from './SidebarMenus'
@@ -112,9 +115,23 @@ export const Sidebar = memo(function Sidebar() {
         onCancel={endQuestion}
         onConfirm={gone => {
           endQuestion()
-          tree.attempt('title' in gone ? listActions.deleteChat(gone) : listActions.removeProject(gone))
+          tree.attempt(
+            'title' in gone
+              ? listActions.deleteChat(gone)
+              : stopWaitingChats(workbench, gone).then(() => listActions.removeProject(gone)),
+          )
         }}
       />
     </nav>
   )
 })
+
+/** A reply that ends sends what waits for its end. */
+async function stopWaitingChats(workbench: Workbench, { id }: Project): Promise<void> {
+  const { chats } = workbench
+  // The list may never have shown the project's chats.
+  await chats.loadThreads(id).catch(() => {})
+  const { threadsByProject, queuedByThread } = chats.state.getState()
+  const waiting = threadsByProject[id]?.filter(chat => queuedByThread[chat.id]) ?? []
+  stopChatsOf(workbench)(waiting.map(chat => chat.id))
+}
