@@ -133,7 +133,7 @@ test('every run of the tool ends in an answer', async () => {
   const hanging = spawnNuvroCliAsync(['task', 'list'], { timeoutMs: 600_000 })
   await expect.poll(nuvro.calls, { timeout: 30_000 }).toHaveLength(3)
   // The time limit, and the kill.
-  vi.advanceTimersToNextTimer().advanceTimersToNextTimer()
+  vi.advanceTimersByTime(600_001)
   expect(await hanging).toMatchObject(late)
 
   const neverStarted = { ok: false, status: null, output: '' }

@@ -92,7 +92,7 @@ describe('the end of an engine', () => {
     const grokBin = lanes.program(`trap ${trap} TERM; sleep 600 & echo $!; wait`)
     const running = lanes.spawnGrokAgent({ ...ask, grokBin, maxWallSeconds: 900 })
     await vi.waitFor(() => expect(lanes.progress).toHaveLength(2), 10_000)
-    vi.advanceTimersToNextTimer()
+    vi.advanceTimersByTime(900_000)
     if (trap === `''`) vi.advanceTimersByTime(5000)
     vi.useRealTimers()
     const result = await running
