@@ -53,16 +53,25 @@ export async function desk(width: number, height: number, { barHeight = 0 } = {}
 
     /** Chooses in the Window menu of the window in front, with the keys that lead from its first item. */
     async inWindowMenu(page: Page, ...keys: string[]) {
-      const hosts = page.context().pages().filter(isHost)
-      const pagesHaveKeyboard = () =>
-        Promise.all(hosts.map(host => host.evaluate(`document.activeElement.matches('controlledframe')`)))
-      await page.getByRole('textbox', { name: 'Message' }).waitFor()
-      await expect.poll(pagesHaveKeyboard, PATIENT).not.toContain(false)
+      await hearsKeys(page)
       pressKey(display, 'F10')
-      await expect.poll(pagesHaveKeyboard, PATIENT).toContain(false)
+      await expect.poll(() => pagesHaveKeyboard(page), PATIENT).toContain(false)
       for (const key of ['w', 'Right', ...keys, 'Return']) pressKey(display, key)
     },
   }
+}
+
+/** Waits until the windows hear keys: one that has just opened doesn't, and a person hasn't seen it yet either. */
+export async function hearsKeys(page: Page): Promise<void> {
+  await page.getByRole('textbox', { name: 'Message' }).waitFor()
+  await expect.poll(() => pagesHaveKeyboard(page), PATIENT).not.toContain(false)
+}
+
+function pagesHaveKeyboard(page: Page): Promise<boolean[]> {
+  const hosts = page.context().pages().filter(isHost)
+  return Promise.all(
+    hosts.map(host => host.evaluate<boolean>(`document.activeElement.matches('controlledframe')`)),
+  )
 }
 
 export const tabsOf = (page: Page) => page.locator('[data-chrome-tab]').allInnerTexts()

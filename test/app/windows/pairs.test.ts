@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { desk, PATIENT } from './desk'
+import { desk, hearsKeys, PATIENT } from './desk'
 
 test('two windows pair, swap, come back as a pair, and part again', async () => {
   const { start, save, saved, press, inWindowMenu } = await desk(1100, 800)
@@ -56,6 +56,7 @@ test('a new window takes a free cell, is left by a number, and is tiled', async 
     fresh: true,
   })
 
+  await hearsKeys(app.pages()[1]!)
   expect(xdotool('getactivewindow')).not.toBe(first)
   press('ctrl+alt+4')
   press('ctrl+alt+1')
