@@ -86,6 +86,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #focusHolder: object | undefined
   #contentSize: Size
   #title: string
+  #backgroundColor: string | undefined
   #visible = false
   #focused = false
   #painted = false
@@ -158,8 +159,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.#act(({ window }) => window.setTitle(title))
   }
 
+  getBackgroundColor(): string | undefined {
+    return this.#backgroundColor
+  }
   setBackgroundColor(color: string): void {
     this.webContents.setBackgroundColor(color)
+    this.#backgroundColor = color
     this.#act(({ window }) => window.setBackground(color))
   }
 

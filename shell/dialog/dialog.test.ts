@@ -101,6 +101,15 @@ test('keys that were meant for the window below answer nothing, and their letter
   expect((await answer).response).toBe(0)
 })
 
+test('a question is as dark as the window below', async () => {
+  const below = new BrowserWindow({ show: false, backgroundColor: '#0b0b0d' })
+  const answer = dialog.showMessageBox(below, { ...question, title: 'Evening' })
+  const page = await shown('Evening')
+  expect(await page.evaluate('getComputedStyle(document.body).backgroundColor')).toBe('rgb(11, 11, 13)')
+  lastDeed(page.keyboard.press('Escape'))
+  await answer
+})
+
 test('clicks that were meant for what lay there before answer nothing', async () => {
   await stopNextClock()
   const answer = dialog.showMessageBox({ ...question, title: 'Clicking' })

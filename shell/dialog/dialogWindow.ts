@@ -8,6 +8,7 @@ import { gone } from '../browser/targets'
 import { centred, keepInFront } from '../childWindow'
 import { evaluate } from '../evaluate'
 import type { Size } from '../geometry'
+import { parseColor } from '../parseColor'
 import { screen } from '../screen'
 import type { BrowserWindow } from '../window'
 import { type Html, html } from './html'
@@ -36,7 +37,10 @@ export interface DialogWindowOptions {
   unasked?: boolean
 }
 
-export type DialogParent = Pick<BrowserWindow, 'getBounds' | 'isDestroyed' | 'on' | 'off' | 'webContents'>
+export type DialogParent = Pick<
+  BrowserWindow,
+  'getBackgroundColor' | 'getBounds' | 'isDestroyed' | 'on' | 'off' | 'webContents'
+>
 
 /** The name under which a dialog's page hands back a key. */
 const HAND_BACK = 'handBack'
@@ -44,10 +48,11 @@ const HAND_BACK = 'handBack'
 export async function openDialogWindow(engine: Engine, options: DialogWindowOptions): Promise<DialogWindow> {
   const { title, size, parent, unasked = false } = options
   if (unasked) await typingPaused()
+  const ground = parent?.getBackgroundColor()
   const window = await engine.openWindow({
     title,
     bounds: centred(size, parent?.getBounds() ?? screen.getPrimaryDisplay().workArea),
-    backgroundColor: 'light-dark(#fffcf7, #0b0b0d)',
+    backgroundColor: ground ?? 'light-dark(#fffcf7, #0b0b0d)',
   })
   if (parent) keepInFront(window, parent)
   if (unasked) handKeysBack(window, parent)
@@ -58,7 +63,7 @@ export async function openDialogWindow(engine: Engine, options: DialogWindowOpti
   return {
     async ask(form) {
       const hold = unasked ? `() => (${holdAnswers})(key => ${HAND_BACK}(key))` : 'undefined'
-      const expression = `(${showForm})(${JSON.stringify(page(form))}, ${size.height}, ${hold})`
+      const expression = `(${showForm})(${JSON.stringify(page(form))}, ${size.height}, ${hold}, '${schemeOf(ground)}')`
       while (isOpen) {
         try {
           const answer = await evaluate(window.page, expression)
@@ -74,6 +79,13 @@ export async function openDialogWindow(engine: Engine, options: DialogWindowOpti
     },
     close: () => window.close(),
   }
+}
+
+/** The person may have chosen another look for the application than the system's. */
+function schemeOf(ground: string | undefined): string {
+  if (!ground) return 'light dark'
+  const { r, g, b } = parseColor(ground)
+  return r + g + b < 384 ? 'dark' : 'light'
 }
 
 function handKeysBack({ page }: EngineWindow, parent: DialogParent | undefined) {
@@ -102,7 +114,8 @@ const measureForm = `(markup, width) => {
   return document.forms[0].offsetHeight
 }`
 
-const showForm = `(markup, height, hold) => {
+const showForm = `(markup, height, hold, scheme) => {
+  document.documentElement.style.colorScheme = scheme
   document.body.innerHTML = markup
   // Some systems count their title bar as part of the window.
   if (innerHeight < height) resizeBy(0, height - innerHeight)

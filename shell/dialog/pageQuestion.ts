@@ -48,6 +48,7 @@ export async function overPage<Answer>(
 ): Promise<Answer | undefined> {
   // Letters that are typed as the dialog opens are given back to this page, not to the application's own page.
   const parent = {
+    getBackgroundColor: () => window.getBackgroundColor(),
     getBounds: () => window.getBounds(),
     isDestroyed: () => window.isDestroyed(),
     on: window.on.bind(window),

@@ -1,6 +1,6 @@
 import { Html } from './html'
 
-/** The look of the shell's own windows: the product's colours, light or dark as the system is. */
+/** The look of the shell's own windows: the product's colours, light or dark as the window is over which they lie. */
 export const style = new Html(`
 :root {
   color-scheme: light dark;

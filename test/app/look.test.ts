@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { sharedApplication } from '../support/application'
+import { hostOf } from '../support/connect'
 
 /** What a page's document element says about the look. */
 const shown = (page: Page) =>
@@ -62,4 +63,15 @@ test('a look without a theme has an accent for light and one for dark', async ()
 
   await app.page.reload()
   await expect.poll(() => shown(app.page)).toMatchObject({ theme: 'dark', accent: '#616161' })
+})
+
+test('the title bar and the menus turn dark with the page', async () => {
+  const { page, inPage } = await openPlain()
+  const ground = () => hostOf(page).evaluate('getComputedStyle(document.documentElement).backgroundColor')
+  await expect.poll(ground).toBe('rgb(255, 252, 247)')
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await expect.poll(ground).toBe('rgb(11, 11, 13)')
+  await page.emulateMedia({ colorScheme: 'light' })
+  await inPage(tarquen => tarquen.interfaceSet({ base: 'coffee' }))
+  await expect.poll(ground).toBe('rgb(11, 11, 13)')
 })

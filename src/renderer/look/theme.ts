@@ -14,6 +14,8 @@ export function applyThemePreference(preference: ThemePreference = readThemePref
   page.classList.toggle('dark', isDark)
   page.style.colorScheme = theme
   page.dataset.theme = theme
+  // The window's title bar, menus and questions look as its page does. If this fails, they keep their colours.
+  window.tarquen?.setThemePreference(theme).catch(() => {})
   window.dispatchEvent(new Event(THEME_APPLIED))
   return isDark
 }
@@ -27,10 +29,8 @@ export function watchSystemTheme(): () => void {
   return () => systemIsDark?.removeEventListener('change', follow)
 }
 
-/** Saves the person's choice. The main process paints the window's background to match. */
+/** Saves the person's choice. */
 export function saveThemePreference(preference: ThemePreference): void {
   storeThemePreference(preference)
   applyThemePreference(preference)
-  // If this fails, the old background shows only while the window is resized.
-  window.tarquen?.setThemePreference(preference).catch(() => {})
 }

@@ -7,7 +7,6 @@ import { within } from '../../../lib/base/async/within'
 import { type Composing, createComposing, restoreChatDrafts } from '../../chat/composer'
 import { type Chats, createChats } from '../../chat/model'
 import { createEngines, type Engines } from '../../engines'
-import { readThemePreference } from '../../look/themePreference'
 import { createProjects, type Projects } from '../../projects/projects'
 import { windowStorage } from '../../windowStorage'
 import { fallbackMainView, normalizeMainView } from '../mainView'
@@ -107,8 +106,6 @@ export function createWorkbench(bridge: Bridge, contributions: readonly Contribu
     listActions: createListActions({ bridge, projects, chats, navigation, tabs }),
 
     async open() {
-      // The window's own ground is seen while it is resized.
-      bridge.setThemePreference(readThemePreference()).catch(() => {})
       // Unsent words are there before anybody writes on, unless a slow disk would hold the window up.
       drafting ??= restoreChatDrafts({ bridge, chats, projects })
       await Promise.all([projects.load(), within(DRAFTS_PATIENCE_MS, drafting)])
