@@ -16,6 +16,7 @@ export function ArchiveSection({ member, team }: { member: RosterRow; team: read
   const panel = useStore(state, ({ panel }) => panel)
   const { slug, name } = member
   const others = team.filter(other => ![slug, DEFAULT_MEMBER, HOME_PLAYER].includes(other.slug))
+  const [hasAsked, setAsked] = useState(false)
   const [isChoosing, setChoosing] = useState(false)
   const cancel = useRef<HTMLButtonElement>(null)
   const [target, setTarget] = useState(others[0]?.slug)
@@ -27,7 +28,10 @@ export function ArchiveSection({ member, team }: { member: RosterRow; team: read
 
   const tasks = panel.kind === 'ready' ? panel.tasks : []
   const isBusy = panel.request === 'working'
-  const archive = (choice?: WorkChoice) => removal.archive(member, () => setChoosing(true), choice)
+  const archive = (choice?: WorkChoice) => {
+    setAsked(true)
+    return removal.archive(member, () => setChoosing(true), choice)
+  }
   const taskList = tasks.length > 0 && (
     <ul className="members-open-tasks">
       {tasks.map(({ id, title }) => (
@@ -41,7 +45,8 @@ export function ArchiveSection({ member, team }: { member: RosterRow; team: read
       <h3>Active work</h3>
       {panel.kind === 'checking' && <p role="status">Checking…</p>}
       {panel.kind === 'ready' && (taskList || <p>No open tasks.</p>)}
-      {error && !isChoosing && <p role="alert">{error}</p>}
+      {/* A mission in work only keeps the teammate from being archived. */}
+      {error && !isChoosing && <p role={hasAsked || panel.error ? 'alert' : 'status'}>{error}</p>}
       <div className="members-dashboard-actions">
         {panel.kind === 'failed' && (
           <Button size="small" onClick={() => dispatch({ type: 'retry' })}>
