@@ -12,10 +12,14 @@ export function CalendarMessages({ calendar, onSignIn }: { calendar: Calendar; o
   const lacksGoogle =
     google && !snapshot?.stale && (onSignIn || [google.status, google.code].includes('not_connected'))
   if (!error && !notice && !lacksGoogle) return null
+  const isFault = error && !(google?.code === 'signed_out' && google.detail === error)
   return (
-    <div className="integrations-calendar-message" data-kind={error ? 'error' : notice ? 'notice' : 'offer'}>
-      {error ? <CircleAlert /> : notice ? <CircleCheck /> : <CalendarIcon />}
-      <p role={error ? 'alert' : 'status'}>{error || notice || 'See your Google events here too.'}</p>
+    <div
+      className="integrations-calendar-message"
+      data-kind={isFault ? 'error' : notice ? 'notice' : 'offer'}
+    >
+      {isFault ? <CircleAlert /> : notice ? <CircleCheck /> : <CalendarIcon />}
+      <p role={isFault ? 'alert' : 'status'}>{error || notice || 'See your Google events here too.'}</p>
       {lacksGoogle ? (
         <Button
           size="small"
