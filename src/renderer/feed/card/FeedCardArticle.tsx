@@ -231,8 +231,8 @@ function Standing({ card }: { card: FeedCard }) {
       )}
       {line && !(isJustDecided && run) && (
         <p className="feed-note">
-          {run?.status === 'running' && <Dots />}
-          {line} {plainTeamWords((run ? progress : lastFailure) ?? '')}
+          {run?.status === 'running' && <Dots />} {line}{' '}
+          {plainTeamWords((run ? progress : lastFailure) ?? '')}
         </p>
       )}
       {card.state === 'failed' && !line && lastFailure && (
