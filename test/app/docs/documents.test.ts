@@ -108,4 +108,11 @@ test('a document is found, edited, changed from outside, restored, renamed and t
     .toBe(false)
   await press('Show beside the view')
   await page.getByRole('button', { name: 'Expand document' }).and(page.locator(':focus')).waitFor()
+
+  // What the person opens next doesn't stay behind it.
+  await press('Expand document')
+  await press('Show project files')
+  await page.getByRole('complementary', { name: 'Files' }).click({ trial: true })
+  await page.keyboard.press('Control+t')
+  await page.getByRole('textbox', { name: 'Message' }).click({ trial: true })
 })

@@ -1,7 +1,8 @@
 import { Maximize2, Minimize2, X } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { isMarkdownPath } from '../../../lib/docs/markdownPath'
+import { hasMoved } from '../../files/hiddenChat'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { IconButton, Slot } from '../../ui'
 import type { DocumentSession } from '../documentSession'
@@ -24,7 +25,7 @@ export interface MarkdownDocOverlayProps {
   onDiscard: () => void
 }
 
-/** One document from disk, beside the current view or over it. */
+/** One document from disk, beside the current view or in its place. */
 export function MarkdownDocOverlay({
   session,
   takesFocus,
@@ -32,11 +33,19 @@ export function MarkdownDocOverlay({
   onClose,
   onDiscard,
 }: MarkdownDocOverlayProps) {
-  const { bridge } = useWorkbench()
+  const { bridge, navigation } = useWorkbench()
   const projectPath = useActiveProject()?.path
   const path = useStore(session.state, state => state.path)
   const [theme, setTheme] = useState(readDocTheme)
   const [isExpanded, setExpanded] = useState(readExpanded)
+  // Going somewhere else brings the main view back.
+  useEffect(
+    () =>
+      navigation.state.subscribe(({ place }, { place: before }) => {
+        if (hasMoved(place, before)) setExpanded(false)
+      }),
+    [navigation],
+  )
   // The caret begins at the top, and would pull the page away from where the person left it.
   const [focusedPath, setFocusedPath] = useState(() => takesFocus && readScrollPosition(path) === 0 && path)
   // A rename draws the text anew, also one that gives an earlier name back.
@@ -50,9 +59,9 @@ export function MarkdownDocOverlay({
     <section
       ref={root}
       className="docs-overlay"
-      data-fills={isAlone ? 'window' : isExpanded ? 'sheet' : undefined}
+      data-fills-window={isAlone || undefined}
+      data-hides-main-view={(isExpanded && !isAlone) || undefined}
       data-palette={theme}
-      data-native-page-overlay={isExpanded ? '' : undefined}
     >
       <header>
         <DocumentTitle session={session} />
