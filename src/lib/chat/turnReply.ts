@@ -41,6 +41,19 @@ export function inParagraphs(reply: TurnReply): TurnReply {
   }
 }
 
+/** For an engine whose notices only tell why the person waits, such as for the network: they go once it works on. */
+export function untilItWorksOn(reply: TurnReply): TurnReply {
+  let isWaiting = false
+  return {
+    ...reply,
+    tell(event) {
+      if (isWaiting && event.type) reply.tell({ status: '' })
+      isWaiting = 'status' in event
+      reply.tell(event)
+    },
+  }
+}
+
 type EventOfTurn = ChatEventEnvelope & { type: 'data' | 'end' | 'error' }
 type Unaddressed<Event> = Event extends unknown ? Omit<Event, 'requestId' | 'threadId'> : never
 

@@ -154,6 +154,11 @@ const behaviours = {
     process.stdout.write(bytes.subarray(0, half))
     setTimeout(() => process.stdout.write(bytes.subarray(half)), 50)
   },
+  /** Answers when the network is back. */
+  'loses the network'() {
+    print({ type: 'system', subtype: 'api_retry', attempt: 4, error_status: null })
+    answer('It is back.')
+  },
   /** Its model service refuses the request. */
   'is refused'() {
     begin()

@@ -12,7 +12,7 @@ import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
 import { SESSION_LOST } from '../../chat/sharedTexts'
-import type { TurnReply } from '../../chat/turnReply'
+import { type TurnReply, untilItWorksOn } from '../../chat/turnReply'
 import {
   AGENT_NOT_TRUSTED,
   ENV_FILE_NOT_TRUSTED,
@@ -72,7 +72,7 @@ export function createAcpLane(needs: AcpLaneNeeds) {
   async function startAcpChat(start: AcpChatStartPayload, page: Page): Promise<void> {
     const { requestId } = start
     const address = { page, requestId, threadId: start.threadId || 'default' }
-    const reply = chat.replyTo(address, trimmedTextOf(start.engineId) || 'acp')
+    const reply = untilItWorksOn(chat.replyTo(address, trimmedTextOf(start.engineId) || 'acp'))
     const turn: Turn = { reply, stopper: new AbortController() }
     turns.set(requestId, turn)
     try {

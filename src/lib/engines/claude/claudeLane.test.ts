@@ -53,6 +53,16 @@ test.each([
   expect(normalizeClaudeEvent({ type: 'system', subtype: 'api_retry', attempt, error_status })).toEqual(told)
 })
 
+test('the notice that Claude has no connection goes once it answers', async () => {
+  const { chat } = enginesAtWork(fakeClaude().env)
+  const turn = chat({ message: 'loses the network' })
+  await turn.over()
+  const statuses = turn
+    .events()
+    .flatMap(event => (typeof event === 'object' && 'status' in event ? event.status : []))
+  expect(statuses).toEqual([expect.stringContaining('Check your connection'), ''])
+})
+
 test.each([
   ['was it blocked by an api error?', 'end', { ok: true }],
   ['leaves a server running', 'end', { ok: true }],

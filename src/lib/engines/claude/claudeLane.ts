@@ -12,7 +12,7 @@ import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
 import { isReceiptActionSelfTest } from '../../chat/receiptActionSelfTest'
 import { SESSION_LOST } from '../../chat/sharedTexts'
-import { inParagraphs, type TurnReply } from '../../chat/turnReply'
+import { inParagraphs, type TurnReply, untilItWorksOn } from '../../chat/turnReply'
 import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
@@ -109,7 +109,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
   async function startLocalChat(start: LocalChatStartPayload, page: Page): Promise<void> {
     const { requestId } = start
     const threadId = start.threadId || 'default'
-    const reply = inParagraphs(chat.replyTo({ page, requestId, threadId }, 'claude'))
+    const reply = inParagraphs(untilItWorksOn(chat.replyTo({ page, requestId, threadId }, 'claude')))
     const cwd = await chatFolder(start.cwd, page)
     if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
 
