@@ -56,6 +56,15 @@ export function talkFirstHooks(workbench: Workbench): ChatHooks {
   const meetingIn = (threadId: string) =>
     isFirstChat(threadId) ? readFirstMeeting(windowStorage) : undefined
 
+  /** No engine has ever answered the person. Later, they may have chosen the one that is missing now. */
+  function isUnansweredYet(): boolean {
+    const { threadsByProject, messagesByThread } = chats.state.getState()
+    const isUnanswered = ({ id }: { id: string }) =>
+      messagesByThread[id]?.every(({ turnOutcome }) => turnOutcome !== 'done')
+    const { list } = projects.state.getState()
+    return list?.every(({ id }) => threadsByProject[id]?.every(isUnanswered)) === true
+  }
+
   return {
     takeMessage(message) {
       const { threadId, options } = message
@@ -76,9 +85,7 @@ export function talkFirstHooks(workbench: Workbench): ChatHooks {
         return settleOnEngine(workbench, message, backend).then(() =>
           queueUntilSignIn(workbench, backend, message),
         )
-      // Later, the person may have chosen the engine that is missing now.
-      const isFirst = Object.values(chats.state.getState().threadsByProject).every(rows => rows.length === 0)
-      if (backend === wanted || !isFirst) return undefined
+      if (backend === wanted || !isUnansweredYet()) return undefined
       const { text, attachments, projectId } = message
       return settleOnEngine(workbench, message, backend).then(() =>
         chats.send(text, attachments, projectId, threadId, { ...options, targetBackend: backend }),

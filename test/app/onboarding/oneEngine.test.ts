@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'vitest'
 import { fakeCodex } from '../../fakes/codex/fakeCodex'
+import { startApplication } from '../../support/application'
 import { hasRealEngine } from '../../support/hasRealEngine'
 import { openVineyard, person } from '../../support/person'
 import { temporaryFolder } from '../../support/temporaryFolder'
@@ -15,6 +16,20 @@ test.skipIf(hasRealEngine)('whoever has only Codex is answered by it', async () 
   await press('New chat')
   await say('And tomorrow?')
   await reads('You said: And tomorrow?')
+})
+
+test.skipIf(hasRealEngine)('they are also answered by it in a project that they begin with', async () => {
+  const project = join(temporaryFolder(), 'cellar')
+  const { page } = await startApplication({
+    env: { ...fakeCodex().env, TARQUEN_FAKE_CREATE_PROJECT_PATH: project },
+  })
+  const { chat, press, reads, say } = person(page)
+  await press('Find or create a project')
+  await press('New project…')
+  await reads('What do you want it to become?')
+  await chat.getByText('pick Codex below').waitFor()
+  await say('A cellar book')
+  await reads('You said: A cellar book')
 })
 
 test.skipIf(hasRealEngine)('whoever has not signed in to their engine is led there', async () => {
