@@ -15,7 +15,7 @@ import {
   splitClaudeModels,
   splitGptModels,
 } from './enginePickerGroups'
-import { engineOptions } from './offeredEngines'
+import { awaitsSignIn, engineOptions } from './offeredEngines'
 import { retryWithAttemptTimeout } from './retryWithAttemptTimeout'
 
 const option = (id: Backend, ready?: boolean) => ({ id, label: id, ready })
@@ -47,6 +47,16 @@ test('a picker shows what is chosen and what can run, and Codex once', () => {
     label: 'Codex',
   })
   expect(hasLocalEngineNeedingSetup(options)).toBe(true)
+})
+
+test('an engine that only lacks its sign-in is known under each of its names', () => {
+  const readiness = {
+    claude: { auth: false, authDetail: 'Not logged in' },
+    codex: { auth: false, authDetail: 'not checked' },
+    muse: { auth: false },
+  } as CliReadiness
+  const ids: Backend[] = ['claude', 'claude-acp', 'codex', 'muse']
+  expect(ids.filter(id => awaitsSignIn(id, readiness))).toEqual(['claude', 'claude-acp'])
 })
 
 test('an engine that nobody has asked is neither ready nor unready', () => {

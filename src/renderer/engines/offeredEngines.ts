@@ -3,7 +3,7 @@ import { NUVRO2_DESKTOP_MODELS } from '../../lib/cloudEngine/tiers'
 import type { Backend, CliReadiness } from '../../types'
 import { onThisComputer } from '../ui/machine'
 import { engineDisplayLabel } from './engineNames'
-import { type EngineOption, isEngineReady } from './enginePickerGroups'
+import { type EngineOption, isEngineReady, isSignedOut } from './enginePickerGroups'
 
 /** `byPath`: a check can only find out where the engine's program lies, if it has one. */
 const OFFERED: readonly { id: Backend; entry: keyof CliReadiness; byPath?: true }[] = [
@@ -50,6 +50,12 @@ export function cloudEngineOptions(
 export function readinessEntryOf(id: Backend, readiness: CliReadiness | undefined) {
   const offered = OFFERED.find(engine => engine.id === id)
   return offered && readiness?.[offered.entry]
+}
+
+/** The engine only lacks a sign-in, and the settings have one for it. */
+export function awaitsSignIn(id: Backend, readiness: CliReadiness | undefined): boolean {
+  const entry = OFFERED.find(engine => engine.id === id)?.entry
+  return (entry === 'claude' || entry === 'codex') && isSignedOut(readiness?.[entry])
 }
 
 export const engineOptions = (readiness: CliReadiness | undefined): EngineOption[] =>

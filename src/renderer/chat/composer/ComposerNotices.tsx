@@ -6,10 +6,10 @@ import type { Backend } from '../../../types'
 import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
 import {
+  awaitsSignIn,
   canStepIn,
   cloudEngineOptions,
   engineOptions,
-  isSignedOut,
   useEngines,
   useEnginesState,
 } from '../../engines'
@@ -52,9 +52,7 @@ function EngineNotice({ engineId }: { engineId: Backend }) {
 
   if (chosen?.ready !== false) return null
   const other = [...options, ...cloudEngineOptions(cloud)].find(canStepIn)
-  const signedOut = options.find(
-    ({ id }) => (id === 'claude' || id === 'codex') && isSignedOut(readiness?.[id]),
-  )
+  const signedOut = (other ? [chosen] : [chosen, ...options]).find(({ id }) => awaitsSignIn(id, readiness))
   const actions = (
     <>
       {signedOut && (
