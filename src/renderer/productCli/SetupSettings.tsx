@@ -80,7 +80,6 @@ export function SetupSettings() {
               ((isReady(tool) || tool === 'nuvro') && known[tool]?.detail) || LOCAL_TOOLS[tool].purpose,
             )}
             onOpen={() => account.openWebsite(`/setup/${tool}`)}
-            onSignIn={tool === 'nuvro' ? undefined : () => workbench.dialogs.openSettings('engines')}
             onRefresh={async () => (await look()).includes(tool)}
           />
         ))}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { BootstrapInstallResult, BootstrapTool } from '../../types'
+import { EngineAccounts } from '../engines/settings/EngineAccounts'
 import { useWorkbench } from '../frame'
 import {
   approvalResultReducer,
@@ -27,19 +28,19 @@ interface SetupToolCardProps {
   isSignedOut: boolean
   detail: string
   onOpen: () => void
-  /** Only engines have accounts. */
-  onSignIn?: () => void
   /** Looks for the tool anew, and answers whether it is there. */
   onRefresh: () => Promise<boolean>
 }
 
 /** A tool of this computer. Its installer runs only at a second press. */
 export function SetupToolCard(props: SetupToolCardProps) {
-  const { tool, ready, isSignedOut, detail, onOpen, onSignIn, onRefresh } = props
+  const { tool, ready, isSignedOut, detail, onOpen, onRefresh } = props
   const { bridge } = useWorkbench()
   const { title, command } = LOCAL_TOOLS[tool]
   const { copiedKey, copy } = useCopy()
   const [isConfirming, setConfirming] = useState(false)
+  const [showsAccounts, setShowsAccounts] = useState(false)
+  const engine = tool !== 'nuvro' && (ready || isSignedOut) && tool
   const installer = useRequestView<BootstrapInstallResult>(approvalResultReducer)
   const refresh = useRequestView<RefreshMessage>(refreshResultReducer)
 
@@ -84,8 +85,10 @@ export function SetupToolCard(props: SetupToolCardProps) {
       controls={
         <>
           {/* An engine doesn't know that its maker has ended the sign-in. */}
-          {onSignIn && (ready || isSignedOut) && (
-            <Button onClick={onSignIn}>{isSignedOut ? 'Sign in' : 'Sign in again'}</Button>
+          {engine && (
+            <Button aria-expanded={showsAccounts} onClick={() => setShowsAccounts(!showsAccounts)}>
+              {isSignedOut ? 'Sign in' : 'Sign in again'}
+            </Button>
           )}
           <Button busy={refresh.isBusy} busyLabel="Checking…" onClick={check}>
             Check
@@ -93,6 +96,7 @@ export function SetupToolCard(props: SetupToolCardProps) {
         </>
       }
     >
+      {engine && showsAccounts && <EngineAccounts engine={engine} />}
       {!ready && !isSignedOut && (
         <>
           <Command>{command}</Command>

@@ -34,6 +34,13 @@ test('in the settings a person adds a Codex account and connects Muse', async ()
   expect(readFileSync(join(home, '.nuvro/muse.json'), 'utf8')).toBe('{"api_key":"my-key"}')
   await takeScreenshots(page, 'accounts-muse')
 
+  // An error in a chat leads to this page.
+  await press('Computer')
+  const tool = dialog.locator('[data-bootstrap-tool="codex"]')
+  await tool.getByRole('button', { name: 'Sign in again' }).click()
+  await tool.getByText(/^Work\s*In use$/).waitFor()
+  await takeScreenshots(page, 'accounts-computer')
+
   await page.keyboard.press('Escape')
   await press('Engine:')
   await page.getByRole('menuitemradio', { name: 'Muse', exact: true }).waitFor()
