@@ -23,6 +23,12 @@ test.each([
     'usage_limit',
     `Claude could not finish ${limit}`,
   ],
+  [
+    "You're out of extra usage · resets 6am (UTC)",
+    'claude',
+    'usage_limit',
+    `Claude could not finish ${limit}`,
+  ],
   ['request timed out', 'new-engine', 'timed_out', 'The engine took too long to answer. Try again.'],
   [
     "API Error: Can't reach the API server — check your internet or DNS (EAI_AGAIN)",

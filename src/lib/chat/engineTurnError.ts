@@ -36,7 +36,7 @@ const TURN_CASES: [code: TurnErrorCode, when: RegExp, line: (engine: string) => 
   ],
   [
     'usage_limit',
-    /rate.?limit|usage limit|(?:reached|hit) your .{0,60}limit|quota|out of usage|out of credits|too many requests|\b429\b/i,
+    /rate.?limit|usage limit|(?:reached|hit) your .{0,60}limit|quota|out of (?:extra )?usage|out of credits|too many requests|\b429\b/i,
     () =>
       'could not finish because the usage limit was reached. Wait for it to reset, or pick another model.',
   ],
