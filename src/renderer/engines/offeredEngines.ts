@@ -79,5 +79,7 @@ function readinessOf(
   if (!entry) return {}
   if (isEngineReady(entry)) return { ready: true }
   const isKnown = byPath || !('status' in entry) || entry.status !== 'unknown' || entry.auth === false
-  return isKnown ? { ready: false, detail: onThisComputer(entry.detail ?? '') } : {}
+  // On a busy computer, a program may take longer than a check waits.
+  const wasTooSlow = Object.values(entry).some(value => / timed out after \d+ms$/.test(String(value)))
+  return isKnown && !wasTooSlow ? { ready: false, detail: onThisComputer(entry.detail ?? '') } : {}
 }
