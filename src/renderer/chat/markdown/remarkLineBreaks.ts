@@ -12,7 +12,7 @@ function breakLines(node: Nodes): void {
   const parent: { children: Nodes[] } = node
   parent.children = parent.children.flatMap((child, index, all): Nodes[] => {
     if (isBreakTag(child)) return [{ type: 'break' }]
-    if (child.type === 'html') return markupAsText(child.value, TEXT_BLOCKS.has(node.type))
+    if (child.type === 'html') return markupAsText(child.value, !HOLDS_PARAGRAPHS.has(node.type))
     if (child.type === 'text')
       return linesOf(isBreakTag(all[index - 1]) ? child.value.trimStart() : child.value)
     breakLines(child)
@@ -20,12 +20,18 @@ function breakLines(node: Nodes): void {
   })
 }
 
-/** What holds text directly. Elsewhere text needs a paragraph. */
-const TEXT_BLOCKS = new Set(['paragraph', 'heading', 'tableCell', 'emphasis', 'strong', 'delete', 'link'])
+/** What holds paragraphs. Everything else holds text directly. */
+const HOLDS_PARAGRAPHS = new Set(['root', 'blockquote', 'listItem', 'footnoteDefinition'])
+
+/**
+ * Comments, and tags without which the words say the same, as in `<kbd>Ctrl</kbd>`. Not so `10<sup>6</sup>`, nor
+ * `Option<U>`.
+ */
+const NEEDLESS = /<!--.*?(?:-->|$)|<\/?(?:details|summary)>|^<\/?(?:b|strong|i|em|u|kbd|sub)>$/gs
 
 function markupAsText(markup: string, isInline: boolean): Nodes[] {
-  const text = markup.replace(/<!--.*?(?:-->|$)/gs, '')
-  if (!text.trim()) return []
+  const text = markup.replace(NEEDLESS, '').trim()
+  if (!text) return []
   const children = linesOf(text) as PhrasingContent[]
   return isInline ? children : [{ type: 'paragraph', children }]
 }
