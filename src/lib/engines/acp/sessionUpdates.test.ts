@@ -48,10 +48,12 @@ test.each([
   [
     'an input that comes later',
     [
-      call({ id: 'a', status: 'pending', rawInput: {}, _meta: { claudeCode: { toolName: 'Bash' } } }),
-      news({ rawInput: { command: 'ls' }, _meta: { claudeCode: { toolName: 'Bash' } }, content: [] }),
+      call({ id: 'a', status: 'pending', rawInput: {}, kind: 'execute' }),
+      news({ rawInput: { command: 'ls' }, content: [] }),
+      news({ status: 'completed' }),
+      news({ rawInput: { command: 'ls' } }),
     ],
-    [{}, { blocks: [{ id: 'a', tool: 'Bash', input: { command: 'ls' }, isUpdate: true }] }],
+    [{}, { blocks: [{ id: 'a', tool: 'execute', input: { command: 'ls' }, isUpdate: true }] }, {}, null],
   ],
   [
     'output without a status',

@@ -16,8 +16,8 @@ export interface UpdateState {
   /** Begins the ids of tool calls that come without one. */
   toolPrefix: string
   toolSeq: number
-  /** Of the tool calls that are still open. */
-  toolStatuses: Map<string, string>
+  /** Tool calls that are still open, by id. */
+  openCalls: Map<string, { tool: string; status: string }>
   /** The message whose words the turn has told last. A tool's card parts it from the next by itself. */
   words?: { messageId: unknown; isOver: boolean }
   debug: boolean
@@ -26,7 +26,7 @@ export interface UpdateState {
 export const createUpdateState = (toolPrefix: string, env: NodeJS.ProcessEnv = {}): UpdateState => ({
   toolPrefix,
   toolSeq: 1,
-  toolStatuses: new Map(),
+  openCalls: new Map(),
   debug: Boolean(env.TARQUEN_DEBUG_ACP),
 })
 
@@ -102,20 +102,19 @@ export function isBackgroundToolUpdate(update: Fields): boolean {
 function toolCall(update: Fields, state: UpdateState): TarquenEvent {
   const call = toolOf(update)
   const id = firstText(call, ID_FIELDS) || `${state.toolPrefix}_${state.toolSeq++}`
-  if (call.status) state.toolStatuses.set(id, textOf(call.status))
   const tool =
     firstText(call, ['name', 'toolName', 'tool_name']) ||
     claudeToolName(call) ||
     claudeToolName(update) ||
     textOf(call.kind) ||
     'Tool'
+  state.openCalls.set(id, { tool, status: textOf(call.status) })
   return { type: 'assistant_blocks', blocks: [{ type: 'tool_use', tool, input: inputOf(call), id }] }
 }
 
-/** Claude's adapter announces a call before Claude has written its input. */
-function laterInput(update: Fields, id: string): TarquenEvent | null {
-  const call = toolOf(update)
-  const tool = claudeToolName(call) || claudeToolName(update)
+/** Some agents announce a call before its input is written. */
+function laterInput(id: string, call: Fields, state: UpdateState): TarquenEvent | null {
+  const tool = state.openCalls.get(id)?.tool
   const input = inputOf(call)
   if (!tool || Object.keys(input).length === 0) return null
   return { type: 'assistant_blocks', blocks: [{ type: 'tool_use', tool, input, id, isUpdate: true }] }
@@ -125,14 +124,14 @@ function laterInput(update: Fields, id: string): TarquenEvent | null {
 function toolResult(update: Fields, state: UpdateState): TarquenEvent | null {
   const call = toolOf(update)
   const id = firstText(call, ID_FIELDS) || firstText(update, ['toolCallId', 'tool_call_id'])
-  const status = textOf(call.status) || state.toolStatuses.get(id)
+  const status = textOf(call.status) || state.openCalls.get(id)?.status
   const isOver = status
     ? status === 'completed' || status === 'failed'
     : OUTPUT_FIELDS.some(name => name in call) || 'content' in update
   if (!id) return null
-  if (!isOver) return laterInput(update, id)
+  if (!isOver) return laterInput(id, call, state)
 
-  state.toolStatuses.delete(id)
+  state.openCalls.delete(id)
   const outputs = [...OUTPUT_FIELDS.map(name => call[name]), update.output, update.result, update.content]
   const content = outputs.map(normalizeAcpTextContent).find(Boolean) ?? 'tool completed without output'
   return {
