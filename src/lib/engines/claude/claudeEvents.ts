@@ -37,7 +37,7 @@ const TRANSLATIONS = new Map<unknown, Translation>([
             slash_commands: listOf<string>(event.slash_commands),
             skills: listOf<string>(event.skills),
           }
-        : retryStatus(event),
+        : (backgroundStatus(event) ?? retryStatus(event)),
   ],
   ['assistant', event => toolCalls(contentOf(event))],
   ['user', event => toolResults(contentOf(event))],
@@ -67,6 +67,12 @@ const TRANSLATIONS = new Map<unknown, Translation>([
     },
   ],
 ])
+
+/** With a server, say, Claude stays after its answer, and so does the turn. Every change comes as the whole list. */
+const backgroundStatus = ({ subtype, tasks }: Fields): TarquenEvent | null =>
+  subtype === 'background_tasks_changed'
+    ? { status: listOf(tasks).length > 0 ? 'Something runs in the background. Stop ends it.' : '' }
+    : null
 
 /** Without a network, Claude tries for three minutes. Its first tries are over in a moment. */
 const retryStatus = ({ subtype, attempt, error_status }: Fields): TarquenEvent | null =>
