@@ -166,6 +166,8 @@ function blockShortcut(root: HTMLElement, block: HTMLElement, caret: Range): Cha
   if (!line || line.matches(`${FIELD}, pre`) || line.querySelector('img')) return
   const typed = withPlainSpaces(block.textContent).trimStart()
   const type = detectShortcutType(typed)
+  // "24. 12." goes on with another number.
+  if (type === 'ordered' && block.matches('ol[start]')) return
   if (type)
     return () => {
       const converted = convertBlockTo(block, type)
