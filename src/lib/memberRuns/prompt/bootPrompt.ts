@@ -60,7 +60,7 @@ const workspaceLines = ({ cwd, sourceRoot, newer, scoreGated }: BootPromptFacts)
   newer &&
     `The project has ${pluralize(newer.count, 'commit')} that your branch lacks. Before you edit, run \`git merge ${newer.head}\` in your checkout, and where the two meet keep what each side meant.`,
   `Never edit, commit, stash or clean files inside ${sourceRoot}: it can hold unrelated uncommitted work. A check that calls the source checkout dirty describes pre-existing state that is not your task.`,
-  `What the person has changed there since the last commit is missing from your checkout. Before you rely on a document, such as a price list, look whether ${sourceRoot} has a newer one.`,
+  `What the person has changed there since the last commit is missing from your checkout. Before you rely on a document, such as a price list, look whether ${sourceRoot} has a newer one. Only read it there: with a copy of it on your branch, git would refuse to merge your work.`,
   !scoreGated &&
     `Run nuvro commands against the source project so that task truth and member state land canonically: ${atSource(sourceRoot, 'nuvro ...')}`,
 ]
