@@ -57,13 +57,12 @@ export async function readCrmImportFile(file: ImportFile): Promise<Outcome<{ tex
   }
 }
 
-/** On Windows, a spreadsheet's plain CSV still isn't UTF-8. */
+/** On Windows, a spreadsheet's plain CSV still isn't UTF-8. But a file that is may have a letter that was cut in two. */
 function decodedText(bytes: ArrayBuffer): string {
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
-  }
+  const text = new TextDecoder().decode(bytes)
+  const broken = text.match(/\ufffd/g)?.length ?? 0
+  const whole = text.match(/[^\p{ASCII}\ufffd]/gu)?.length ?? 0
+  return broken > whole ? new TextDecoder('windows-1252').decode(bytes) : text
 }
 
 /** Imports the texts in turn, until one fails. */

@@ -119,11 +119,15 @@ test('imports are summed, stop at a failure, and refuse a file that is too large
   expect(api.importLeads).toHaveBeenCalledOnce()
 })
 
-test('a file keeps its letters, also one from a spreadsheet on Windows', async () => {
+test('a file keeps its letters, also one from a spreadsheet on Windows or with a letter cut in two', async () => {
   const { desk, api } = await openDesk()
-  for (const encoding of ['utf8', 'latin1'] as const) {
-    await desk.upload(new File([Buffer.from('Zoë,zoe@example.com', encoding)], 'people.csv'))
-    expect(api.importLeads.mock.lastCall?.[0].text).toBe('Zoë,zoe@example.com')
+  for (const bytes of [
+    Buffer.from('Zoë,zoe@example.com'),
+    Buffer.from('Zoë,zoe@example.com', 'latin1'),
+    Buffer.concat([Buffer.from('Zoë,zoe@example.com,Caf'), Buffer.from([0xc3])]),
+  ]) {
+    await desk.upload(new File([bytes], 'people.csv'))
+    expect(api.importLeads.mock.lastCall?.[0].text).toMatch(/^Zoë,zoe@example.com/)
   }
 })
 
