@@ -6,8 +6,9 @@ const BOLD_ITALIC = /(?<!\*)\*\*\*(?![*\s])([^*]+)(?<!\s)\*\*\*(?!\*)/g
 /** May hold single asterisks, and end with one that closes an italic. */
 const BOLD = /\*\*(?!\s|\*\*)([^*]*(?:\*(?!\*)[^*]*)*(?:\*(?=\*\*(?!\*)))?)(?<!\s)\*\*/g
 const STRUCK = /~~([^~]+)~~/g
-/** Between two numbers, an asterisk is a multiplication sign: a box of 40*30*20 cm. */
-const ITALIC = /(?!(?<=\d)\*\d)\*(?!\s)([^*]+)(?<!\s)\*/g
+const ITALIC = /\*(?!\s)([^*]+)(?<!\s)\*/g
+/** A box of 40*30*20 cm. */
+const MULTIPLICATION = /(?<=\d)\*(?=\d)/g
 
 export function inlineMdToHtml(text: string): string {
   // Finished pieces are set aside as <0>, <1> and so on. Escaped text holds no "<", so nothing else looks like that.
@@ -32,6 +33,7 @@ export function inlineMdToHtml(text: string): string {
     label ? setAside(`<a href="${value(target)}">${label}</a>`, source) : source,
   )
   html = html
+    .replace(MULTIPLICATION, sign => setAside(sign, sign))
     .replace(BOLD_ITALIC, (source, words) => setAside(`<strong><em>${words}</em></strong>`, source))
     .replace(BOLD, (source, words) => setAside(`<strong>${italic(words)}</strong>`, source))
     .replace(STRUCK, '<del>$1</del>')

@@ -55,7 +55,7 @@ test.each([
   ['**a** and **b**', '<strong>a</strong> and <strong>b</strong>'],
   ['***a*** **a *b***', '<strong><em>a</em></strong> <strong>a <em>b</em></strong>'],
   ['2 * 3 * 4 ~~*a*~~ _b_', '2 * 3 * 4 <del><em>a</em></del> _b_'],
-  ['12*3.50 + 5*2 = *52*', '12*3.50 + 5*2 = <em>52</em>'],
+  ['*12*3.50* + 5*2 = *52*', '<em>12*3.50</em> + 5*2 = <em>52</em>'],
   ['**[**a**](u)** `*b*`', '<strong><a href="u">**a**</a></strong> <code data-md-inline="">*b*</code>'],
   ['[a](b[c d](e)', '[a](b<a href="e">c d</a>'],
   ['`a` <0> $& <b>', '<code data-md-inline="">a</code> &lt;0&gt; $&amp; &lt;b&gt;'],
