@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { openVineyard, person } from '../../support/person'
-import { takeScreenshots } from '../../support/screenshots'
+import { resize, takeScreenshots } from '../../support/screenshots'
 
 const PLAN = '# The plan\r\n\r\nWater at six.\r\n\r\n\r\n***\r\n'
 
@@ -115,4 +115,9 @@ test('a document is found, edited, changed from outside, restored, renamed and t
   await page.getByRole('complementary', { name: 'Files' }).click({ trial: true })
   await page.keyboard.press('Control+t')
   await page.getByRole('textbox', { name: 'Message' }).click({ trial: true })
+
+  await press('Expand document')
+  await resize(page, { width: 600, height: 480 })
+  await press('Browser')
+  await expect.poll(async () => (await editor.boundingBox())!.width).toBeGreaterThan(200)
 })
