@@ -115,6 +115,9 @@ test('a document is found, edited, changed from outside, restored, renamed and t
   await page.getByRole('complementary', { name: 'Files' }).click({ trial: true })
   await page.keyboard.press('Control+t')
   await page.getByRole('textbox', { name: 'Message' }).click({ trial: true })
+  await press('Expand document')
+  await page.getByRole('button', { name: 'New chat', exact: true }).first().click()
+  await page.getByRole('textbox', { name: 'Message' }).click({ trial: true })
 
   await press('Expand document')
   await resize(page, { width: 600, height: 480 })

@@ -2,7 +2,7 @@ import { Maximize2, Minimize2, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { isMarkdownPath } from '../../../lib/docs/markdownPath'
-import { hasMoved } from '../../files/hiddenChat'
+import { wantsMainView } from '../../files/hiddenChat'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { IconButton, Slot } from '../../ui'
 import type { DocumentSession } from '../documentSession'
@@ -38,11 +38,10 @@ export function MarkdownDocOverlay({
   const path = useStore(session.state, state => state.path)
   const [theme, setTheme] = useState(readDocTheme)
   const [isExpanded, setExpanded] = useState(readExpanded)
-  // Going somewhere else brings the main view back.
   useEffect(
     () =>
-      navigation.state.subscribe(({ place }, { place: before }) => {
-        if (hasMoved(place, before)) setExpanded(false)
+      navigation.state.subscribe((now, before) => {
+        if (wantsMainView(now, before)) setExpanded(false)
       }),
     [navigation],
   )

@@ -28,6 +28,8 @@ export interface NavigationState {
   back: readonly Place[]
   /** The next first. */
   forward: readonly Place[]
+  /** How often the person has asked for the main view that was there already. A panel may hide it. */
+  asked?: number
 }
 
 export interface Navigation {
@@ -53,7 +55,10 @@ export function createNavigation(start: Place): Navigation {
       // A member belongs to one project.
       const leavesProject = change.projectId !== undefined && change.projectId !== place.projectId
       const next = { ...place, ...(leavesProject && { memberSlug: '' }), ...change }
-      if (isSamePlace(next, place)) return
+      if (isSamePlace(next, place)) {
+        if (change.mainView) state.setState(({ asked = 0 }) => ({ asked: asked + 1 }))
+        return
+      }
       state.setState(
         leavesTrace
           ? { place: next, back: [...back, place].slice(-LONGEST_HISTORY), forward: [] }

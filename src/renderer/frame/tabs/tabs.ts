@@ -49,8 +49,8 @@ export function createTabs({ bridge, navigation, panels, isRunning }: TabsNeeds)
   navigation.state.subscribe(({ place }, before) => place !== before.place && follow(place))
 
   function activate(tab: ChatTab, options?: { leavesTrace?: boolean }): void {
-    if (tabKey(tab) === state.getState().activeKey) return
-    const stays = (id: string) => !panels.some(panel => panel.id === id && panel.closesWithTab)
+    const isActive = tabKey(tab) === state.getState().activeKey
+    const stays = (id: string) => isActive || !panels.some(panel => panel.id === id && panel.closesWithTab)
     navigation.go({ ...placeOf(tab), panels: placeNow().panels.filter(stays) }, options)
   }
 
