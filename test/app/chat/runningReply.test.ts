@@ -28,6 +28,8 @@ test('while a reply runs it can be read, stopped and written after', async () =>
   const rows = await chat.getByText(/^Row \d+ stands/).count()
   await reads(`Row ${rows + 10} stands well.`)
   expect(await read.boundingBox()).toEqual(before)
+  for (const name of ['Browser', 'Hide chat', 'Show chat', 'Hide browser']) await press(name)
+  await expect.poll(() => read.boundingBox()).toEqual(before)
   await press('Jump to latest')
   claude.enough()
   await reads('You said: Thanks')

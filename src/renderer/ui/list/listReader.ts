@@ -53,15 +53,15 @@ export function createListReader<Item>(
   let leavesEndUntil = 0
 
   // It reports after the layout and before the paint: what is put right then was never seen wrong.
-  const sizes = new ResizeObserver(entries => {
-    for (const { target, borderBoxSize } of entries) {
+  const sizes = new ResizeObserver(settle)
+
+  function settle(resized: readonly ResizeObserverEntry[] = []): void {
+    // While a panel hides the list, nothing in it has a size, and it keeps its place.
+    if (scroller.clientHeight === 0) return
+    for (const { target, borderBoxSize } of resized) {
       const { row } = (target as HTMLElement).dataset
       if (row) measured.set(row, borderBoxSize[0]!.blockSize)
     }
-    settle()
-  })
-
-  function settle(): void {
     if (place.follows && !hasGoneUp()) scroller.scrollTop = scroller.scrollHeight
     look()
   }
