@@ -1,9 +1,10 @@
 /** As much of a file's text as a prompt takes. */
 import { stat } from 'node:fs/promises'
-import { readFilePrefix } from '../../base/files/readFilePrefix'
+import { readFileStart } from '../../base/files/readFilePrefix'
 import type { Machine } from '../../base/machine'
 import { javaScriptArguments } from '../../base/process/runAppleScript'
 import { runBufferedCommand } from '../../base/process/runBufferedCommand'
+import { legibleText } from '../../base/text/legibleText'
 import { cutText } from '../../base/text/plainText'
 
 export const ATTACHMENT_TEXT_LIMIT = 12_000
@@ -20,7 +21,7 @@ export async function readTextAttachment(
 ): Promise<AttachmentText> {
   // Opening a pipe would wait for ever.
   if (!(await stat(path)).isFile()) throw new Error('Could not read attachment.')
-  const start = await readFilePrefix(path, MOST_BYTES_PER_CHARACTER * limit)
+  const start = legibleText(await readFileStart(path, MOST_BYTES_PER_CHARACTER * limit))
   return { text: cutText(start, limit), truncated: start.length > limit }
 }
 

@@ -20,7 +20,7 @@ function setUp() {
       isPathReadable: async path => approved.has(path),
       approveReadPath: async path => void approved.add(path),
     })
-  function picked(name: string, content = 'bytes') {
+  function picked(name: string, content: string | Buffer = 'bytes') {
     const path = join(folder, name)
     writeFileSync(path, content)
     approved.add(path)
@@ -37,6 +37,7 @@ test('files bring as much of their text as a prompt takes; those that may not be
   const prepared = await start().prepareAttachments([
     picked('big.txt', '€'.repeat(2_000_000)),
     picked('exact.MD', 'x'.repeat(12_000)),
+    picked('from-windows.csv', Buffer.from('Zoë O\x92Hara', 'latin1')),
     { path: '/etc/passwd' },
     null,
     picked('long.pdf'),
@@ -47,6 +48,7 @@ test('files bring as much of their text as a prompt takes; those that may not be
   expect(prepared).toMatchObject([
     { name: 'big.txt', text: '€'.repeat(12_000), truncated: true, sizeBytes: 6_000_000 },
     { mimeType: 'text/markdown', kind: 'text', truncated: false },
+    { text: 'Zoë O’Hara' },
     { text: 'p'.repeat(12_000), truncated: true, extraction: 'spotlight' },
     { text: '', extraction: 'path-only' },
     { mimeType: 'application/octet-stream', kind: 'file' },

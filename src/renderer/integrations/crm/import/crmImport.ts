@@ -1,6 +1,7 @@
 /** Adding people from pasted text and from a CSV file. The backend reads both. */
 import { refuse } from '../../../../lib/base/answers'
 import { messageOf } from '../../../../lib/base/errors'
+import { legibleText } from '../../../../lib/base/text/legibleText'
 import { CRM_IMPORT_MAX_CHARS } from '../../../../lib/integrations/crm/desk/importLimit'
 import type { CrmImportResult, CrmImportTotal, Outcome } from '../../../../types'
 import type { CrmDeskApi } from '../model/crmDeskClient'
@@ -49,20 +50,12 @@ export function crmImportReducer(state: ImportState, event: ImportEvent): Import
 export async function readCrmImportFile(file: ImportFile): Promise<Outcome<{ text: string }>> {
   if (file.size > LARGEST_FILE) return refuse('That file is over 2 MB. Split it and add it in parts.')
   try {
-    const text = decodedText(await file.arrayBuffer())
+    const text = legibleText(new Uint8Array(await file.arrayBuffer()))
     if (text.length <= CRM_IMPORT_MAX_CHARS) return { ok: true, text }
     return refuse('That file has too much text for one go. Split it and add it in parts.')
   } catch (error) {
     return refuse(messageOf(error, 'Could not read that file.'))
   }
-}
-
-/** On Windows, a spreadsheet's plain CSV still isn't UTF-8. But a file that is may have a letter that was cut in two. */
-function decodedText(bytes: ArrayBuffer): string {
-  const text = new TextDecoder().decode(bytes)
-  const broken = text.match(/\ufffd/g)?.length ?? 0
-  const whole = text.match(/[^\p{ASCII}\ufffd]/gu)?.length ?? 0
-  return broken > whole ? new TextDecoder('windows-1252').decode(bytes) : text
 }
 
 /** Imports the texts in turn, until one fails. */
