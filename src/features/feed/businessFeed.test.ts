@@ -186,7 +186,12 @@ test('words that arrived without an answer are there once, also after a second t
     arrives(replies, channelComment('r3', 'Thanks', by('ben'))),
   )
   const say = () => tarquen.feedSay({ source: acme, text: 'Hello' })
-  const reply = (text: string) => () => tarquen.feedReply({ source: acme, cardId: 'p2', text })
+  const reply =
+    (text: string, cardId = 'p2') =>
+    () =>
+      tarquen.feedReply({ source: acme, cardId, text })
+  // The comments of another post have the same ids.
+  for (const text of ['Yes', 'Thanks']) await reply(text, 'p1')()
   for (const send of [say, reply('Yes'), reply('Thanks')])
     expect([(await send()).ok, (await send()).ok]).toEqual([false, true])
   expect(posts.filter(({ content }) => content === 'Hello')).toHaveLength(1)

@@ -91,21 +91,22 @@ export function createCloudFeed(signIn: SignIn, apiJson: ApiJson) {
     body: { content: string; kind?: string },
     listed: () => Promise<Fields[]>,
   ): Promise<Fields> {
-    const key = JSON.stringify([channel.businessId, route, body.content])
+    const keyOf = (idOrContent: string) => JSON.stringify([channel.businessId, route, idOrContent])
+    const key = keyOf(body.content)
     const lastTry = unanswered.get(key) ?? 0
     const { userId } = channel
     const isThere = (words: Fields) =>
       // A colleague may have said the same.
       [userId, `user:${userId}`].includes(text(words.member_id)) &&
       text(words.content) === body.content &&
-      !confirmed.has(idOf(words)) &&
+      !confirmed.has(keyOf(idOf(words))) &&
       // The backend's clock may be slow.
       timestampOf(words.created_at) > lastTry - MINUTE_MS
     const arrived = isRecent(lastTry, SECOND_TRY_MS) && (await listed()).find(isThere)
     unanswered.set(key, Date.now())
     const sent = arrived || (await channel.call(route, post(body)))
     unanswered.delete(key)
-    confirmed.add(idOf(sent))
+    confirmed.add(keyOf(idOf(sent)))
     return sent
   }
 
