@@ -16,6 +16,8 @@ const waiting = new Set<{ text: string }>()
 
 /** When the window closes. What is half typed is the last of them. */
 function putBackWaiting(): void {
+  // When several windows close, this one may not know yet what another has put back.
+  if (waiting.size === 0) return
   putBack(...Array.from(waiting, ({ text }) => text), keptTexts.read(KEPT_AS))
   waiting.clear()
 }
