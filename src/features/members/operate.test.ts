@@ -132,7 +132,7 @@ test("a tick runs on the engine that the member's chat shows, and its exit tells
   await operate()
   expect(ticks()[0]).toContain('--agent devin --model swe-2')
   expect(events.at(-1)?.outcome?.text).toBe(
-    'Nothing changed this run, because its daily spend limit is reached.',
+    'Nothing changed this run, because its daily spend limit allows no run now.',
   )
 })
 

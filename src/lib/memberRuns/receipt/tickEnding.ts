@@ -39,7 +39,7 @@ const MEANINGS = {
   costs_others: { status: 'nothing', held: OTHERS_CREDITS, counts: 'no_progress' },
   idle: { status: 'nothing', held: NOTHING_READY, counts: 'no_progress' },
   waits: { status: 'nothing', held: NOTHING_READY },
-  no_money: { status: 'nothing', held: 'its daily spend limit is reached' },
+  no_money: { status: 'nothing', held: 'its daily spend limit allows no run now' },
   money_unknown: { status: 'nothing', held: 'its spending could not be checked' },
   engine_at_limit: { status: 'nothing', held: 'its engine is at a usage limit' },
   engine_unreachable: { status: 'nothing', held: 'its engine could not be reached' },

@@ -160,7 +160,7 @@ test.each([
 test.each([
   ['skipped', 'member_already_running', 'it is already working on something'],
   ['deferred', 'codex_transport_outage', 'its engine could not be reached'],
-  ['budget_hold', 'budget_exceeded', 'its daily spend limit is reached'],
+  ['budget_hold', 'budget_exceeded', 'its daily spend limit allows no run now'],
   ['budget_hold', 'accounting_corrupt', 'its spending could not be checked'],
   ['waiting', 'wake_said_wait', 'there was nothing ready to work on'],
   ['waiting', 'wake_said_wait', 'it is paused on a full tank', { decision: 'wait', reason: 'a_full_tank' }],

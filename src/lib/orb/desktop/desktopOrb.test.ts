@@ -58,6 +58,6 @@ test('a job follows its task only when exactly one has its id', () => {
 test('a job that was held tells why', () => {
   const run = { ok: true, status: 'budget_hold', reason: 'budget_exceeded', reflection: { summary: 'Soon.' } }
   expect(orbRunEvidence(run).evidence).toContain(
-    'Summary: Nothing changed this run, because its daily spend limit is reached.',
+    'Summary: Nothing changed this run, because its daily spend limit allows no run now.',
   )
 })

@@ -50,7 +50,9 @@ test('a member who may spend nothing more keeps nobody else asleep', async () =>
   const unpaid = { ok: false, code: 'budget_exceeded', error: 'Spending is off for this teammate.' }
   const team = board({ wakeMember: async id => (id === 'ada' ? unpaid : { ok: true }) })
   await team.runTeamBatchAction('wake', [row('ada'), row('bo')], false)
-  expect(team.notices().at(-1)).toBe('Woke 1 member and left 1 asleep whose spend limit allows no run now.')
+  expect(team.notices().at(-1)).toBe(
+    'Woke 1 member and left 1 asleep whose daily spend limit allows no run now.',
+  )
 })
 
 test('one run of the team tells who worked, waits, failed and was skipped', async () => {
@@ -67,7 +69,7 @@ test('one run of the team tells who worked, waits, failed and was skipped', asyn
     false,
   )
   expect(team.notices().at(-1)).toBe(
-    'Ran 1 active work cycle · 1 experiment review waiting · 1 did not start, because its daily spend limit is reached · 1 failed · skipped 1 contract-blocked.',
+    'Ran 1 active work cycle · 1 experiment review waiting · 1 did not start, because its daily spend limit allows no run now · 1 failed · skipped 1 contract-blocked.',
   )
 })
 

@@ -30,7 +30,7 @@ export function endNotice(
   return `${sentenceOf(
     changedCadence && cadence,
     members > 0 && `${done} ${pluralize(members, 'member')}`,
-    unpaid > 0 && `left ${unpaid} asleep whose spend limit allows no run now`,
+    unpaid > 0 && `left ${unpaid} asleep whose daily spend limit allows no run now`,
   )}.`
 }
 

@@ -58,7 +58,7 @@ busy | Nothing changed | no_progress | Ada did not start, because it is already 
 costs_others | Nothing changed | no_progress | Ada did not start, because it would use your Nuvro credits, and you haven’t switched it on yourself. | –
 idle | Nothing changed | no_progress | Ada did not start, because there was nothing ready to work on. | –
 waits | Nothing changed | – | Ada did not start, because no product score target. | –
-no_money | Nothing changed | – | Ada did not start, because its daily spend limit is reached. | –
+no_money | Nothing changed | – | Ada did not start, because its daily spend limit allows no run now. | –
 money_unknown | Nothing changed | – | Ada did not start, because its spending could not be checked. | –
 engine_at_limit | Nothing changed | – | Ada did not start, because its engine is at a usage limit. | –
 engine_unreachable | Nothing changed | – | Ada did not start, because its engine could not be reached. | –
