@@ -50,10 +50,17 @@ test.each([
     [
       call({ id: 'a', status: 'pending', rawInput: {}, kind: 'execute' }),
       news({ rawInput: { command: 'ls' }, content: [] }),
+      news({ rawInput: { command: 'ls' }, content: 'a.md' }),
       news({ status: 'completed' }),
       news({ rawInput: { command: 'ls' } }),
     ],
-    [{}, { blocks: [{ id: 'a', tool: 'execute', input: { command: 'ls' }, isUpdate: true }] }, {}, null],
+    [
+      {},
+      { blocks: [{ id: 'a', tool: 'execute', input: { command: 'ls' }, isUpdate: true }] },
+      null,
+      {},
+      null,
+    ],
   ],
   [
     'output without a status',

@@ -1,4 +1,5 @@
 /** Turns an agent's session updates into chat events. Agents don't agree on names, so most fields have several. */
+import { isDeepStrictEqual } from 'node:util'
 import type { TarquenEvent } from '../../../types'
 import { type Fields, firstText, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
@@ -17,7 +18,7 @@ export interface UpdateState {
   toolPrefix: string
   toolSeq: number
   /** Tool calls that are still open, by id. */
-  openCalls: Map<string, { tool: string; status: string }>
+  openCalls: Map<string, { tool: string; status: string; input: Fields }>
   /** The message whose words the turn has told last. A tool's card parts it from the next by itself. */
   words?: { messageId: unknown; isOver: boolean }
   debug: boolean
@@ -108,15 +109,18 @@ function toolCall(update: Fields, state: UpdateState): TarquenEvent {
     claudeToolName(update) ||
     textOf(call.kind) ||
     'Tool'
-  state.openCalls.set(id, { tool, status: textOf(call.status) })
-  return { type: 'assistant_blocks', blocks: [{ type: 'tool_use', tool, input: inputOf(call), id }] }
+  const input = inputOf(call)
+  state.openCalls.set(id, { tool, status: textOf(call.status), input })
+  return { type: 'assistant_blocks', blocks: [{ type: 'tool_use', tool, input, id }] }
 }
 
-/** Some agents announce a call before its input is written. */
+/** Some agents announce a call before its input is written, and repeat the input with each line of output. */
 function laterInput(id: string, call: Fields, state: UpdateState): TarquenEvent | null {
-  const tool = state.openCalls.get(id)?.tool
+  const open = state.openCalls.get(id)
   const input = inputOf(call)
-  if (!tool || Object.keys(input).length === 0) return null
+  if (!open || Object.keys(input).length === 0 || isDeepStrictEqual(input, open.input)) return null
+  open.input = input
+  const { tool } = open
   return { type: 'assistant_blocks', blocks: [{ type: 'tool_use', tool, input, id, isUpdate: true }] }
 }
 
