@@ -6,12 +6,7 @@ import { describeTool, recordComputerResult } from './stepHooks'
 
 function replyWith(input: Record<string, unknown>, id = 'reply'): Message {
   const step = describeTool({ type: 'tool_use', id: 'call', tool: 'local_computer_op', input })!
-  return addToolCall(
-    { id, role: 'assistant', text: '' } as Message,
-    { ...step, id: 'call', done: false },
-    '',
-    0,
-  )
+  return addToolCall({ id, role: 'assistant', text: '' } as Message, { ...step, id: 'call', done: false }, '')
 }
 
 test.each([

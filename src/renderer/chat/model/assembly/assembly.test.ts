@@ -29,7 +29,7 @@ test.each([
 test('text after a tool call stands below its card', () => {
   const memory = newStreamMemory()
   let message = appendStreamText(empty, 'Let me look.', memory)
-  message = addToolCall(message, read('t1'), '', 0)
+  message = addToolCall(message, read('t1'), '')
   message = appendStreamText(message, '\n\n', memory)
   message = appendStreamText(message, 'Found', memory)
   message = appendStreamText(message, ' it.', memory)
@@ -50,9 +50,9 @@ test('a very long reply can be streamed', () => {
 })
 
 test('a call is one card, whoever announces it and however its result names it', () => {
-  let message = addToolCall(empty, read('t1'), '', 0)
-  expect(addToolCall(message, read('t1'), '', 0)).toBe(message)
-  message = addToolCall(message, read('t1', 'Reading b.ts'), '', 0)
+  let message = addToolCall(empty, read('t1'), '')
+  expect(addToolCall(message, read('t1'), '')).toBe(message)
+  message = addToolCall(message, read('t1', 'Reading b.ts'), '')
   expect(partsOf(message)).toEqual(['<t1>', '<t1#2>'])
 
   message = finishToolCalls(message, ['t1'], ['t1'], 0)
@@ -66,7 +66,7 @@ test('a call is one card, whoever announces it and however its result names it',
 })
 
 test('a call may end long after its reply, and after others', () => {
-  const replies = ['t1', 't2'].map(id => addToolCall(empty, read(id), '', 0))
+  const replies = ['t1', 't2'].map(id => addToolCall(empty, read(id), ''))
   const finished = finishLateCall(replies, { type: 'tool_result', tool_use_id: 't1', content: '' }, 0)
   expect(finished.map(({ toolCalls }) => toolCalls?.[0]?.done)).toEqual([true, false])
   expect(finishLateCall(finished, { type: 'tool_result', tool_use_id: 't1', content: '' }, 0)).toBe(finished)
@@ -118,7 +118,7 @@ test.each([
 test("an engine's last words stand once, also when they offer moves", () => {
   const words = `${paragraph}\n\nWhat next?\nOPTIONS: [Go on, Stop]`
   const message = appendStreamText(
-    addToolCall(streamed('Let me look.'), read('t1'), '', 0),
+    addToolCall(streamed('Let me look.'), read('t1'), ''),
     words,
     newStreamMemory(),
   )
@@ -128,7 +128,7 @@ test("an engine's last words stand once, also when they offer moves", () => {
 })
 
 test('an answer that comes only with the result stands below the tools', () => {
-  const message = addToolCall(streamed('Let me look.'), read('t1'), '', 0)
+  const message = addToolCall(streamed('Let me look.'), read('t1'), '')
   expect(partsOf(applyFinalResult(message, 'All is well.'))).toEqual(['Let me look.', '<t1>', 'All is well.'])
 })
 

@@ -117,7 +117,7 @@ export function createStreamingReply({
     }
     const told = block.isUpdate && reply.toolCalls?.find(({ id, done }) => id === block.id && !done)
     if (told) return replaceCall(reply, told, call)
-    return addToolCall(reply, call, block.tool, now())
+    return addToolCall(reply, call, block.tool)
   }
 
   function endTool(reply: Message, id: string, { content, is_error = false, declined }: ToolEnd): Message {

@@ -5,7 +5,7 @@ import { isMadeFrom, uniqueId } from './uniqueId'
 type ToolPart = Extract<MessagePart, { type: 'tool' }>
 
 /** Adds a call. Engines announce some calls more than once; the same call stays one card. */
-export function addToolCall(message: Message, call: ToolCall, fallbackId: string, nowMs: number): Message {
+export function addToolCall(message: Message, call: ToolCall, fallbackId: string): Message {
   const calls = message.toolCalls ?? []
   const wanted = call.id || fallbackId || call.label || 'tool'
 
@@ -18,9 +18,7 @@ export function addToolCall(message: Message, call: ToolCall, fallbackId: string
       ? replaceCall(message, announced, { ...call, id: announced.id })
       : message
 
-  const added: ToolCall = { ...call, id: uniqueId(wanted, calls) }
-  if (added.handoff) added.startedAt ??= nowMs
-  return withCall(message, added)
+  return withCall(message, { ...call, id: uniqueId(wanted, calls) })
 }
 
 /** Marks the calls whose results have arrived. */
