@@ -14,6 +14,7 @@ test.each([
   [`${table}| 1`, `${table}| 1`],
   ['Press <kb', 'Press '],
   ['Done.<!-- For the next', 'Done.'],
+  ['Put `<!-- here -->` above', 'Put `<!-- here -->` above'],
   ['Put <your-k', 'Put <your-k'],
   ['It is **very im', 'It is **very im**'],
   ['It is **', 'It is '],

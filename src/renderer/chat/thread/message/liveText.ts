@@ -10,7 +10,7 @@ const NOT_YET: readonly RegExp[] = [
   // Until the line below it is whole, the head of a table reads like a sentence full of bars.
   /(?:^|(?<!\|[^\n]*)\n)[ \t]*\|[^\n]*(?:\n[ \t]*(?:\|[^\n]*)?)?$/,
   // A tag or a comment may be no part of what is read.
-  /<(?:\/?[a-z]*|!-.*)$/,
+  /<(?:\/?[a-z]*|![^>`]*)$/,
   // A mark to which nothing belongs yet.
   /(?:^|\n)[ \t]*(?:#{1,6}|[-*+>]|\d{1,3}[.)]|`{1,2}|~{1,2})[ \t]*$/,
 ]
