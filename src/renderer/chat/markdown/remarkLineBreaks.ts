@@ -27,10 +27,13 @@ const HOLDS_PARAGRAPHS = new Set(['root', 'blockquote', 'listItem', 'footnoteDef
  * Comments, and tags without which the words say the same, as in `<kbd>Ctrl</kbd>`. Not so `10<sup>6</sup>`, nor
  * `Option<U>`.
  */
-const NEEDLESS = /<!--.*?(?:-->|$)|<\/?(?:details|summary)>|^<\/?(?:b|strong|i|em|u|kbd|sub)>$/gs
+const NEEDLESS = /<!--.*?(?:-->|$)|<\/?(?:b|strong|i|em|u|kbd|sub)>/gs
+
+/** The tags of a text that folds up. Within a line they are words, as in "<type>: <summary>". */
+const FOLD = /<\/?(?:details(?: open)?|summary)>/g
 
 function markupAsText(markup: string, isInline: boolean): Nodes[] {
-  const text = markup.replace(NEEDLESS, '').trim()
+  const text = (isInline ? markup : markup.replace(FOLD, '')).replace(NEEDLESS, '').trim()
   if (!text) return []
   const children = linesOf(text) as PhrasingContent[]
   return isInline ? children : [{ type: 'paragraph', children }]
