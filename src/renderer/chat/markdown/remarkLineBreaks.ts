@@ -23,17 +23,16 @@ function breakLines(node: Nodes): void {
 /** What holds paragraphs. Everything else holds text directly. */
 const HOLDS_PARAGRAPHS = new Set(['root', 'blockquote', 'listItem', 'footnoteDefinition'])
 
-/**
- * Comments, and tags without which the words say the same, as in `<kbd>Ctrl</kbd>`. Not so `10<sup>6</sup>`, nor
- * `Option<U>`.
- */
-const NEEDLESS = /<!--.*?(?:-->|$)|<\/?(?:b|strong|i|em|u|kbd|sub)>/gs
+/** Comments, and tags without which the words say the same, as in `<kbd>Ctrl</kbd>`. Not so `Option<U>`. */
+const NEEDLESS = /<!--.*?(?:-->|$)|<\/?(?:b|strong|i|em|u|kbd|sub)>|<\/sup>/gs
 
 /** The tags of a text that folds up. Within a line they are words, as in "<type>: <summary>". */
 const FOLD = /<\/?(?:details(?: open)?|summary)>/g
 
 function markupAsText(markup: string, isInline: boolean): Nodes[] {
-  const text = (isInline ? markup : markup.replace(FOLD, '')).replace(NEEDLESS, '').trim()
+  const words = (isInline ? markup : markup.replace(FOLD, '')).replace(NEEDLESS, '')
+  // `10<sup>6</sup>` isn't 106.
+  const text = words.replaceAll('<sup>', '^').trim()
   if (!text) return []
   const children = linesOf(text) as PhrasingContent[]
   return isInline ? children : [{ type: 'paragraph', children }]
