@@ -50,19 +50,3 @@ test.each([
   })
   expect(await search.usualEngine()).toBe(engine)
 })
-
-test.each([
-  ['/nvm/bin/claude', '/nvm/bin/claude'],
-  ['', '.claude/local/claude'],
-])('with "%s" in the PATH, the Claude of the former installer leads to %s', async (onPath, found) => {
-  const home = temporaryFolder()
-  mkdirSync(join(home, '.claude/local'), { recursive: true })
-  writeFileSync(join(home, '.claude/local/claude'), '')
-  const search = createEngineSearch({
-    home,
-    env: {},
-    appFolder: home,
-    findExecutableOnPathAsync: async () => onPath,
-  })
-  expect((await search.findClaudeBinaryAsync()).replace(`${home}/`, '')).toBe(found)
-})

@@ -46,11 +46,7 @@ export function createEngineSearch({ home, env, appFolder, findExecutableOnPathA
   const antigravityCandidates = () => antigravityBinaryCandidates(env, home)
 
   const findClaudeBinaryAsync = async (): Promise<string> =>
-    (await firstExistingFileAsync([...given(env.TARQUEN_CLAUDE_BIN), ...claudeCandidates()])) ||
-    (await findExecutableOnPathAsync('claude')) ||
-    // Its former installer put it there, with an alias that only the person's shell knows.
-    (await firstExistingFileAsync([join(home, '.claude/local/claude')])) ||
-    'claude'
+    (await firstExistingFileAsync([...given(env.TARQUEN_CLAUDE_BIN), ...claudeCandidates()])) || 'claude'
 
   const findCodexBinaryAsync = async (): Promise<string> =>
     (await firstExistingFileAsync(codexBinaryCandidates())) ||

@@ -26,6 +26,8 @@ export function createAgentPathEnv({ home, env, nodeBin = process.execPath }: Ag
     '/sbin',
     // A version manager such as nvm keeps there what npm has installed.
     dirname(nodeBin),
+    // Claude Code's former installer put it there, with an alias that only the person's shell knows.
+    join(home, '.claude/local'),
   ]
   return () => {
     const own = (env.PATH ?? '').split(delimiter).filter(isAbsolute)

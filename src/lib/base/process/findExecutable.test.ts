@@ -12,7 +12,7 @@ test("the person's own PATH wins over the install folders, and none of it lies i
   const agentPathEnv = createAgentPathEnv({ home, env, nodeBin: '/nvm/bin/node' })
   expect(agentPathEnv()).toEqual({
     LANG: 'C',
-    PATH: `/usr/bin:/opt/homebrew/bin:/usr/local/bin:${home}/.local/bin:${home}/.grok/bin:/bin:/usr/sbin:/sbin:/nvm/bin`,
+    PATH: `/usr/bin:/opt/homebrew/bin:/usr/local/bin:${home}/.local/bin:${home}/.grok/bin:/bin:/usr/sbin:/sbin:/nvm/bin:${home}/.claude/local`,
   })
 
   const findExecutableOnPathAsync = createExecutableSearch(agentPathEnv)
