@@ -159,6 +159,16 @@ const behaviours = {
     print({ type: 'system', subtype: 'api_retry', attempt: 4, error_status: null })
     answer('It is back.')
   },
+  /** Stays after its answer until the server ends, and then tells of that. */
+  'starts a server'() {
+    const tellTasks = tasks => print({ type: 'system', subtype: 'background_tasks_changed', tasks })
+    begin()
+    tellTasks([{ task_type: 'local_bash', description: 'npm run dev' }])
+    callTool('Bash', { command: 'npm run dev', run_in_background: true }, 'Command running in background')
+    result({ result: 'It runs.' })
+    tellTasks([])
+    answer('It has ended.')
+  },
   /** Its model service refuses the request. */
   'is refused'() {
     begin()

@@ -21,6 +21,12 @@ export function takenUpMessage(event: unknown): string | null {
   return event.command_uuid as string
 }
 
+/** Whether something that Claude has started goes on without it, such as a server. Undefined for all other events. */
+export function runsInBackground(event: unknown): boolean | undefined {
+  const { subtype, tasks } = recordOf(event)
+  return subtype === 'background_tasks_changed' ? listOf(tasks).length > 0 : undefined
+}
+
 const TRANSLATIONS = new Map<unknown, Translation>([
   // These two come from the cloud engine, which speaks the same language.
   ['text_reset', ({ reason }) => ({ type: 'text_reset', ...(typeof reason === 'string' && { reason }) })],
@@ -37,7 +43,7 @@ const TRANSLATIONS = new Map<unknown, Translation>([
             slash_commands: listOf<string>(event.slash_commands),
             skills: listOf<string>(event.skills),
           }
-        : (backgroundStatus(event) ?? retryStatus(event)),
+        : retryStatus(event),
   ],
   ['assistant', event => toolCalls(contentOf(event))],
   ['user', event => toolResults(contentOf(event))],
@@ -67,12 +73,6 @@ const TRANSLATIONS = new Map<unknown, Translation>([
     },
   ],
 ])
-
-/** With a server, say, Claude stays after its answer, and so does the turn. Every change comes as the whole list. */
-const backgroundStatus = ({ subtype, tasks }: Fields): TarquenEvent | null =>
-  subtype === 'background_tasks_changed'
-    ? { status: listOf(tasks).length > 0 ? 'Something runs in the background. Stop ends it.' : '' }
-    : null
 
 /** Without a network, Claude tries for three minutes. Its first tries are over in a moment. */
 const retryStatus = ({ subtype, attempt, error_status }: Fields): TarquenEvent | null =>

@@ -46,27 +46,33 @@ test('a turn tells each of its messages, ends once, and nothing that the person 
 })
 
 test.each([
-  ['a moment without a network', { subtype: 'api_retry', attempt: 1 }, null],
-  ['a longer one', { subtype: 'api_retry', attempt: 4 }, { status: expect.stringContaining('Check your') }],
-  ['a busy service', { subtype: 'api_retry', attempt: 4, error_status: 529 }, null],
-  [
-    'a server that runs on',
-    { subtype: 'background_tasks_changed', tasks: [{}] },
-    { status: expect.stringContaining('Stop ends it') },
-  ],
-  ['its end', { subtype: 'background_tasks_changed', tasks: [] }, { status: '' }],
-])('of %s, a window hears what helps', (_, event, told) => {
-  expect(normalizeClaudeEvent({ type: 'system', ...event })).toEqual(told)
+  ['a moment without a network', 1, null, null],
+  ['a longer one', 4, null, { status: expect.stringContaining('Check your connection') }],
+  ['a busy service', 4, 529, null],
+])('of %s, a window hears what helps', (_, attempt, error_status, told) => {
+  expect(normalizeClaudeEvent({ type: 'system', subtype: 'api_retry', attempt, error_status })).toEqual(told)
 })
 
-test('the notice that Claude has no connection goes once it answers', async () => {
+test.each([
+  [
+    'loses the network',
+    [{ status: expect.stringContaining('Check your') }, { status: '' }, { type: 'result' }],
+  ],
+  [
+    'starts a server',
+    [
+      { type: 'result' },
+      { status: expect.stringContaining('Stop ends it') },
+      { status: '' },
+      { type: 'result' },
+    ],
+  ],
+])('while Claude %s, a notice tells why the person waits, until it goes on', async (message, heard) => {
   const { chat } = enginesAtWork(fakeClaude().env)
-  const turn = chat({ message: 'loses the network' })
+  const turn = chat({ message })
   await turn.over()
-  const statuses = turn
-    .events()
-    .flatMap(event => (typeof event === 'object' && 'status' in event ? event.status : []))
-  expect(statuses).toEqual([expect.stringContaining('Check your connection'), ''])
+  const events = turn.events().filter(event => /"(status|result)":/.test(JSON.stringify(event)))
+  expect(events).toMatchObject(heard)
 })
 
 test.each([

@@ -3,7 +3,7 @@ import type { ResultEvent } from '../../../types'
 import type { RequestRegistry } from '../../application/requests/requestRegistry'
 import type { TurnReply } from '../../chat/turnReply'
 import type { EngineProgramOptions, EnginePrograms } from '../engineProgram'
-import { normalizeClaudeEvent } from './claudeEvents'
+import { normalizeClaudeEvent, runsInBackground } from './claudeEvents'
 import {
   type ClaudeFailure,
   exitFailure,
@@ -12,6 +12,9 @@ import {
   startFailure,
   tellsOfLostSession,
 } from './claudeFailures'
+
+/** Claude stays as long as what it has started, and the turn with it. */
+const STILL_RUNS = 'Claude has answered, but something that it started is still running. Stop ends it.'
 
 export interface ClaudeOneShotNeeds {
   programs: Pick<EnginePrograms, 'start'>
@@ -40,16 +43,19 @@ export function createClaudeOneShot({ programs, requests }: ClaudeOneShotNeeds) 
     let errored: ResultEvent | undefined
     let failure: ClaudeFailure | undefined
     let hasLostSession = false
+    let leavesRunning = false
 
     function onMessage(message: unknown) {
       const event = normalizeClaudeEvent(message)
       hasLostSession ||= tellsOfLostSession(message)
+      leavesRunning = runsInBackground(message) ?? leavesRunning
       if (!event || hasLostSession) return
       if (event.type === 'result') {
         hasAnswered = true
         errored = isClaudeResultError(event) ? event : undefined
       }
       reply.tell(event)
+      if (event.type === 'result' && leavesRunning) reply.tell({ status: STILL_RUNS })
     }
 
     reply.tell({ type: 'local_started', cwd: options.cwd })
