@@ -18,8 +18,9 @@ export const TURN_ERROR_CODES = [
 ] as const
 export type TurnErrorCode = (typeof TURN_ERROR_CODES)[number]
 
-/** The settings have no accounts for these. */
-const HAS_ITS_OWN_SIGN_IN = /^(?:Devin|Grok)$/
+/** `settings` is the page with the accounts of the engines. These three have none there. */
+export const signInPlace = (engine: string, settings: string): string =>
+  /^(?:Antigravity|Devin|Grok)$/.test(engine) ? 'a terminal' : settings
 
 /** Lines go on after the engine's name, which a teammate's chat replaces by the teammate's. The first match counts. */
 const TURN_CASES: [code: TurnErrorCode, when: RegExp, line: (engine: string) => string][] = [
@@ -31,8 +32,7 @@ const TURN_CASES: [code: TurnErrorCode, when: RegExp, line: (engine: string) => 
   [
     'not_signed_in',
     /not logged in|login required|authenticat|unauthori[sz]ed|invalid credentials|expired token|\b(?:login|log in|signin|sign in|401)\b/i,
-    engine =>
-      `could not finish. Sign in to ${engine} again in ${HAS_ITS_OWN_SIGN_IN.test(engine) ? 'a terminal' : 'Settings, Local AI'}.`,
+    engine => `could not finish. Sign in to ${engine} again in ${signInPlace(engine, 'Settings, Local AI')}.`,
   ],
   [
     'usage_limit',

@@ -13,7 +13,7 @@ import type { DeskEdit } from '../desk/deskEdit'
 const HOLD_MS = 6 * HOUR_MS
 
 const USAGE_LIMIT =
-  /(?:reached|hit) your .{0,60}limit|usage limit|rate[ -]?limit|out of (?:usage|credits)|quota exceeded|insufficient_quota/i
+  /(?:reached|hit) your .{0,60}limit|usage limit|rate[ -]?limit|out of (?:(?:extra )?usage|credits)|quota exceeded|insufficient_quota/i
 const UNAVAILABLE =
   /spawn .*ENOENT|model_not_found|unknown model|model (?:is )?not (?:found|supported|available)|not logged in|authentication (?:failed|required)|invalid_api_key/i
 

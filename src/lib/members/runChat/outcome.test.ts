@@ -57,7 +57,7 @@ test.each([
     ],
   ),
   [
-    { ok: false, keep_working: true, agent: { engine: 'claude', error: 'usage limit' } },
+    { ok: false, keep_working: true, agent: { engine: 'claude', error: "You're out of extra usage" } },
     'Out of usage',
     'Claude is out of usage. Nothing changed. The next check can use Nuvro Fast.',
   ],
@@ -90,6 +90,11 @@ test.each([
     { ok: false, status: 'failed', agent: { engine: 'claude', error: 'Not logged in · Please run /login' } },
     'Signed out',
     'Claude is signed out. Sign in again in Settings, under Engines.',
+  ],
+  [
+    { ok: false, status: 'failed', agent: { engine: 'grok', error: 'Not logged in' } },
+    'Signed out',
+    'Grok is signed out. Sign in again in a terminal.',
   ],
   [
     { ok: false, status: 'failed', agent: { engine: 'codex', error: 'spawn codex ENOENT' } },

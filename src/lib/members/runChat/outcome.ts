@@ -3,6 +3,7 @@ import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/jso
 import { isRecord } from '../../base/json/json'
 import { fileNameOf } from '../../base/text/fileName'
 import { pluralize } from '../../base/text/pluralize'
+import { signInPlace } from '../../chat/engineTurnError'
 import { plainStartFailure } from '../../chat/startFailure'
 import { EXIT_AFTER_SIGTERM, endingOf, type TickEnding } from '../../memberRuns/receipt/tickEnding'
 import { safeWorkPhrase } from '../../memberRuns/story/safeWorkPhrase'
@@ -98,8 +99,10 @@ const TEXTS: Partial<Record<TickEnding, (receipt: Fields) => string>> = {
   rate_limited: outOfUsage,
   model_lost: ({ rejected_model, agent }) =>
     `${textOf(recordOf(rejected_model).model) || firstText(recordOf(agent), ['model', 'engine']) || 'The model'} is unavailable.`,
-  signed_out: ({ agent }) =>
-    `${engineLabel(recordOf(agent).engine)} is signed out. Sign in again in Settings, under Engines.`,
+  signed_out({ agent }) {
+    const engine = engineLabel(recordOf(agent).engine)
+    return `${engine} is signed out. Sign in again in ${signInPlace(engine, 'Settings, under Engines')}.`
+  },
   not_installed: ({ agent }) =>
     `${engineLabel(recordOf(agent).engine)} isn’t on this computer. Install it in Settings, under Engines, or choose another engine.`,
 }
