@@ -36,6 +36,12 @@ test.each([
     'other',
     'Claude could not reach its service. Check your connection, then try again.',
   ],
+  [
+    'stream disconnected before completion: error sending request',
+    'codex',
+    'other',
+    'Codex could not reach its service. Check your connection, then try again.',
+  ],
   ['old blogins', 'devin', 'other', 'Devin could not finish. Try again, or pick another model.'],
   [null, 'x', 'other', 'The engine could not finish. Try again, or pick another model.'],
 ])('%s of %s is %s', (raw, engine, code, line) => {

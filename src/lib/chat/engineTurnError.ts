@@ -47,7 +47,7 @@ const TURN_CASES: [code: TurnErrorCode, when: RegExp, line: (engine: string) => 
   ],
   [
     'other',
-    /can't reach|connection refused|\b(?:ECONNREFUSED|ENOTFOUND|EAI_AGAIN)\b|failed to lookup address/i,
+    /can't reach|connection refused|error sending request|\b(?:ECONNREFUSED|ENOTFOUND|EAI_AGAIN)\b|failed to lookup address/i,
     () => 'could not reach its service. Check your connection, then try again.',
   ],
   ['other', /(?:)/, () => 'could not finish. Try again, or pick another model.'],

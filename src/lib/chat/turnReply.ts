@@ -54,6 +54,10 @@ export function untilItWorksOn(reply: TurnReply): TurnReply {
   }
 }
 
+/** For the person, while an engine tries again and again to reach its service. */
+export const connectionNotice = (engine: string): string =>
+  `${engine} has trouble reaching its service. Check your connection, or keep waiting.`
+
 type EventOfTurn = ChatEventEnvelope & { type: 'data' | 'end' | 'error' }
 type Unaddressed<Event> = Event extends unknown ? Omit<Event, 'requestId' | 'threadId'> : never
 

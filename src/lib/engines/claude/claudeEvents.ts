@@ -3,6 +3,7 @@ import type { TarquenEvent, ToolResult, ToolUseBlock } from '../../../types'
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { escalationStatus } from '../../chat/escalation'
+import { connectionNotice } from '../../chat/turnReply'
 
 const LONGEST_TOOL_JSON = 2000
 
@@ -77,7 +78,7 @@ const TRANSLATIONS = new Map<unknown, Translation>([
 /** Without a network, Claude tries for three minutes. Its first tries are over in a moment. */
 const retryStatus = ({ subtype, attempt, error_status }: Fields): TarquenEvent | null =>
   subtype === 'api_retry' && Number(attempt) > 3 && !error_status
-    ? { status: 'Claude has trouble reaching its service. Check your connection, or keep waiting.' }
+    ? { status: connectionNotice('Claude') }
     : null
 
 function toolCalls(content: Fields[]): TarquenEvent | null {

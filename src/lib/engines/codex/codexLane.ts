@@ -7,7 +7,7 @@ import type { AbortSource } from '../../chat/abortSources'
 import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
 import { SESSION_LOST } from '../../chat/sharedTexts'
-import { createTurnReplies, inParagraphs, type TurnAddress } from '../../chat/turnReply'
+import { createTurnReplies, inParagraphs, type TurnAddress, untilItWorksOn } from '../../chat/turnReply'
 import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import { withNuvroBrowserPreference } from '../browserPreference'
@@ -72,7 +72,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
 
   async function startCodexChat(start: CodexChatStartPayload, page: Page): Promise<void> {
     const address = { page, requestId: start.requestId, threadId: start.threadId || 'default' }
-    const turn = turns.open(inParagraphs(replyTo(address, 'codex')), start.projectId)
+    const turn = turns.open(inParagraphs(untilItWorksOn(replyTo(address, 'codex'))), start.projectId)
     try {
       await begin(turn, start)
     } catch (error) {

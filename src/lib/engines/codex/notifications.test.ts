@@ -34,6 +34,11 @@ test.each<[string, CodexNotice, TarquenEvent | null]>([
   ['item/agentReasoning/delta', { delta: 'Hm' }, { type: 'thinking_delta', content: 'Hm', index: 0 }],
   ['item/agentMessage/delta', { delta: '' }, null],
   ['thread/tokenUsage/updated', {}, null],
+  [
+    'error',
+    { error: { message: 'Reconnecting... waiting for network' } },
+    { status: expect.stringContaining('Check your connection') },
+  ],
   ['constructor', {}, null],
   [
     'thread/goal/updated',

@@ -1,5 +1,6 @@
 /** What Codex tells of a turn, in the words that windows understand. */
 import type { CodexThreadGoal, ResultEvent, TarquenEvent } from '../../../types'
+import { connectionNotice } from '../../chat/turnReply'
 import { helperUpdates } from './helpers'
 import { type CodexItem, type CodexNotice, kindOf } from './protocol'
 
@@ -58,6 +59,9 @@ const EVENTS: Record<string, (notice: CodexNotice) => TarquenEvent | null> = {
     summaryIndex ? thinking({ delta: '\n\n' }) : null,
   'item/started': notice => helpersEvent(notice) ?? itemStarted(notice.item ?? {}),
   'item/completed': notice => helpersEvent(notice) ?? itemCompleted(notice.item ?? {}),
+  // Without a network, Codex waits for as long as it takes.
+  error: ({ error }) =>
+    /waiting for network/i.test(error?.message ?? '') ? { status: connectionNotice('Codex') } : null,
 }
 
 /** Null for everything that a window needn't hear of. */
