@@ -7,7 +7,7 @@ test('while a reply runs it can be read, stopped and written after', async () =>
   const controls = page.getByRole('button', { name: /^(Send|Queue|Stop)$/ })
   const shown = () =>
     controls.evaluateAll(buttons => buttons.map(({ textContent, ariaLabel }) => ariaLabel ?? textContent))
-  await say('Red or white? OPTIONS: [Red, White]')
+  await say(`Red or white? ${'It is for the feast. '.repeat(50)}OPTIONS: [Red, White]`)
   await chat.getByRole('button', { name: 'Red', exact: true }).click()
   await reads('You said: Red')
   await expect.poll(shown).toEqual(['Send'])
@@ -28,7 +28,7 @@ test('while a reply runs it can be read, stopped and written after', async () =>
   const rows = await chat.getByText(/^Row \d+ stands/).count()
   await reads(`Row ${rows + 10} stands well.`)
   expect(await read.boundingBox()).toEqual(before)
-  for (const name of ['Browser', 'Hide chat', 'Show chat', 'Hide browser']) await press(name)
+  for (const name of ['Browser', 'Hide chat', 'Hide browser']) await press(name)
   await expect.poll(() => read.boundingBox()).toEqual(before)
   await press('Jump to latest')
   claude.enough()

@@ -82,7 +82,11 @@ export function createFeedWindowedList(
     return elements.scroller.scrollTop < AT_TOP && Boolean(isPosting || (isExpecting && !live.readingId))
   }
 
+  /** While a panel hides the list, nothing in it has a size, and it keeps its place. */
+  const isHidden = () => elements.scroller.clientHeight === 0
+
   function settle(): void {
+    if (isHidden()) return
     capture = anchorScroll(elements, followsTop() ? null : capture, live.readingId)
     look()
   }
@@ -104,6 +108,7 @@ export function createFeedWindowedList(
 
   // It reports between layout and paint, so that corrections are never seen.
   const sizes = new ResizeObserver(entries => {
+    if (isHidden()) return
     let talkGrewBy = 0
     for (const { target, borderBoxSize } of entries) {
       const { row } = (target as HTMLElement).dataset

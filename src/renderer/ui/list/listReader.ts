@@ -45,7 +45,9 @@ export function createListReader<Item>(
 
   const isLog = leadsToEnd !== undefined
   let items = first
-  let place = { top: 0, height: FIRST_HEIGHT, fullHeight: 0, follows: isLog }
+  let place = { top: 0, width: 0, height: FIRST_HEIGHT, fullHeight: 0, follows: isLog }
+  /** A panel has taken the whole room. */
+  let isHidden = false
   let view: ListView = { rows: firstDrawn(heightsOf(first), isLog), isAway: false }
   let scroller: HTMLElement
   /** Stands for the rows above those on the page. */
@@ -56,14 +58,25 @@ export function createListReader<Item>(
   const sizes = new ResizeObserver(settle)
 
   function settle(resized: readonly ResizeObserverEntry[] = []): void {
-    // While a panel hides the list, nothing in it has a size, and it keeps its place.
-    if (scroller.clientHeight === 0) return
+    const wasHidden = isHidden
+    isHidden = scroller.clientHeight === 0
+    // Nothing in it has a size then, and it keeps its place.
+    if (isHidden) return
+    if (wasHidden && !place.follows) goBackToPlace()
     for (const { target, borderBoxSize } of resized) {
       const { row } = (target as HTMLElement).dataset
       if (row) measured.set(row, borderBoxSize[0]!.blockSize)
     }
     if (place.follows && !hasGoneUp()) scroller.scrollTop = scroller.scrollHeight
     look()
+  }
+
+  /** The list may be wider now. From its former width on, the browser holds the text in its place. */
+  function goBackToPlace(): void {
+    const { style } = scroller.parentElement!
+    style.width = `${place.width}px`
+    scroller.scrollTop = place.top
+    style.width = ''
   }
 
   /** The person has scrolled up since the last look. After a change of size, `top` says nothing. */
@@ -73,10 +86,10 @@ export function createListReader<Item>(
   }
 
   function look(): void {
-    const { scrollTop: top, clientHeight: height, scrollHeight: fullHeight } = scroller
+    const { scrollTop: top, offsetWidth: width, clientHeight: height, scrollHeight: fullHeight } = scroller
     const follows =
       isLog && performance.now() > leavesEndUntil && followsEnd(place, { top, height, fullHeight })
-    place = { top, height, fullHeight, follows }
+    place = { top, width, height, fullHeight, follows }
     const seen = { top: top - spaceAbove.offsetTop, height }
     const rows = nextRowWindow(heightsOf(items), seen, view.rows)
     const isAway = isLog && !follows && fullHeight - height - top > FAR_FROM_END
