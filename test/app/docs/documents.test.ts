@@ -116,6 +116,7 @@ test('a document is found, edited, changed from outside, restored, renamed and t
   await page.keyboard.press('Control+t')
   await page.getByRole('textbox', { name: 'Message' }).click({ trial: true })
   await press('Expand document')
+  await press('Toggle sidebar')
   await page.getByRole('button', { name: 'New chat', exact: true }).first().click()
   await page.getByRole('textbox', { name: 'Message' }).click({ trial: true })
 

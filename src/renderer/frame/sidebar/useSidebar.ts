@@ -30,11 +30,12 @@ export function useSidebar(): SidebarState {
     clampSideWidth(Number(windowStorage.read(WIDTH_KEY)) || FIRST_WIDTH),
   )
   useFitRail('sidebar', !isNarrow && !isClosed, width)
-  // Going somewhere closes the called list. A view that settles by itself leaves no trace: it stays open.
+  // Going somewhere closes the called list, and so does asking for what lies under it. A view that settles by itself
+  // leaves no trace: it stays open.
   useEffect(
     () =>
-      navigation.state.subscribe(({ back, forward }, { place }) => {
-        if (place === back.at(-1) || place === forward[0]) setIsCalled(false)
+      navigation.state.subscribe(({ back, forward, asked }, before) => {
+        if ([back.at(-1), forward[0]].includes(before.place) || asked !== before.asked) setIsCalled(false)
       }),
     [navigation],
   )
