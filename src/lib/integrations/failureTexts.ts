@@ -2,6 +2,7 @@ import { statusOfError } from '../backend/apiCallTelemetry'
 
 export const SIGNED_OUT_CONNECT_ERROR = 'Sign in to Nuvro first, then connect your account.'
 
+export const CALENDAR_NOT_CONNECTED = 'Calendar is not connected.'
 export const CALENDAR_UNREACHED =
   'Could not reach Google Calendar right now. It usually recovers on the next refresh.'
 

@@ -9,7 +9,7 @@ import { within } from '../../base/async/within'
 import { messageOf } from '../../base/errors'
 import type { Fields } from '../../base/json/fields'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
-import { CALENDAR_UNREACHED } from '../failureTexts'
+import { CALENDAR_NOT_CONNECTED, CALENDAR_UNREACHED } from '../failureTexts'
 import type { GoogleCaches } from '../google/cache/googleCaches'
 import { recoverCalendarTrust } from '../google/cache/recoverCalendarTrust'
 import type { AppleCalendar } from './appleCalendar'
@@ -203,7 +203,7 @@ export function createCalendarSnapshots(
       !google.authoritativeEmpty &&
       google.code !== 'not_connected' &&
       (await needs.integrationConnectedHint('google_calendar', config)) === true
-    const cause = google.error || apple.error || 'Calendar is not connected.'
+    const cause = google.error || apple.error || CALENDAR_NOT_CONNECTED
     log({ ok: false, connected, error: cause.slice(0, 200) })
     return {
       ...NOTHING,

@@ -1,6 +1,7 @@
 import { CircleAlert, CircleCheck, X } from 'lucide-react'
 import { useStore } from 'zustand'
 import { GOOGLE_CALENDAR } from '../../../lib/integrations/calendar/desktopCalendarShape'
+import { CALENDAR_NOT_CONNECTED } from '../../../lib/integrations/failureTexts'
 import { Button, IconButton } from '../../ui'
 import { CalendarIcon } from './CalendarIcon'
 import type { Calendar } from './model/calendar'
@@ -12,7 +13,7 @@ export function CalendarMessages({ calendar, onSignIn }: { calendar: Calendar; o
   const lacksGoogle =
     google && !snapshot?.stale && (onSignIn || [google.status, google.code].includes('not_connected'))
   if (!error && !notice && !lacksGoogle) return null
-  const isFault = error && !(google?.code === 'signed_out' && google.detail === error)
+  const isFault = error && error !== CALENDAR_NOT_CONNECTED && !(google?.code && google.detail === error)
   return (
     <div
       className="integrations-calendar-message"
