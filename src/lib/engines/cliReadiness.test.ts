@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeClaude } from '../../../test/fakes/claude/fakeClaude'
 import { fakeCodex } from '../../../test/fakes/codex/fakeCodex'
 import { enginesAtWork } from '../../../test/support/enginesAtWork'
@@ -24,6 +24,20 @@ test('a window that opens starts no engine; who asks for certainty has them run'
   const { cli } = await tarquen.refreshLocalCli()
   expect(cli).toMatchObject({ claude: { ok: false, auth: false }, codex: { ok: true, auth: true } })
   expect(engines.checkCliReadiness()).toEqual(cli)
+})
+
+test('an engine that takes too long to answer is not taken for missing', async () => {
+  const engine = join(temporaryFolder(), 'engine')
+  writeFileSync(engine, '#!/bin/sh\necho "Starting…"\nexec sleep 600', { mode: 0o755 })
+  const { engines } = enginesAtWork({ TARQUEN_CLAUDE_BIN: engine, TARQUEN_CODEX_BIN: engine })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const clock = setInterval(() => vi.advanceTimersByTime(1000), 20)
+  onTestFinished(() => {
+    clearInterval(clock)
+    vi.useRealTimers()
+  })
+  const found = { ok: true, status: 'ok', command: engine, auth: null }
+  expect(await engines.checkCliReadinessAsync()).toMatchObject({ claude: found, codex: found })
 })
 
 test('programs that only the PATH knows are found, also by a window that opens', async () => {

@@ -3,7 +3,7 @@
  * the programs; the setup screens have them run. Both share for some seconds what was found.
  */
 import { isAbsolute } from 'node:path'
-import type { CliReadiness, CodexCliReadiness } from '../../types'
+import type { ClaudeCliReadiness, CliReadiness, CodexCliReadiness } from '../../types'
 import type { Account } from '../account/account'
 import type { NuvroCredentials } from '../account/credentials'
 import { isRecent } from '../base/durations'
@@ -97,10 +97,22 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
   const lookFor = (name: string, candidates: string[]) =>
     firstExistingFileSync([...candidates, ...pathsOnPath(needs.agentPathEnv(), name)])
 
+  async function runClaude(): Promise<ClaudeCliReadiness> {
+    const found = await claude.readiness.checkClaudeStartupReadinessAsync()
+    return wasTooSlow(found)
+      ? { ...found, ...claude.readiness.checkClaudeStartupReadiness(found.command) }
+      : found
+  }
+
+  async function runCodex(options?: ReadinessOptions): Promise<CodexCliReadiness> {
+    const found = await codex.readiness.checkCodexStartupReadinessAsync(null, options)
+    return wasTooSlow(found) ? { ...found, ...codexByItsPath(found.command) } : found
+  }
+
   async function runPrograms(options?: ReadinessOptions): Promise<FoundEngines> {
     const [claudeReadiness, codexReadiness, ...others] = await Promise.all([
-      claude.readiness.checkClaudeStartupReadinessAsync(),
-      codex.readiness.checkCodexStartupReadinessAsync(null, options),
+      runClaude(),
+      runCodex(options),
       search.findGrokBinaryAsync(),
       search.findAntigravityBinaryAsync(),
     ])
@@ -139,14 +151,10 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
 
     /** Runs the program for each of its accounts. */
     checkClaudeAccounts: () =>
-      keptUnlessOutdated(claude.readiness.checkClaudeStartupReadinessAsync(), found =>
-        updateCliReadinessCache({ claude: found }),
-      ),
+      keptUnlessOutdated(runClaude(), found => updateCliReadinessCache({ claude: found })),
 
     checkCodexAccounts: (options?: ReadinessOptions) =>
-      keptUnlessOutdated(codex.readiness.checkCodexStartupReadinessAsync(null, options), found =>
-        updateCliReadinessCache({ codex: found }),
-      ),
+      keptUnlessOutdated(runCodex(options), found => updateCliReadinessCache({ codex: found })),
 
     async checkCliReadinessAsync(
       credentials?: NuvroCredentials,
@@ -180,6 +188,10 @@ export function pickFreshCliEntry<Entry extends EngineEntry>(
   const both = [newer, older]
   return both.find(({ auth }) => typeof auth === 'boolean') ?? both.find(({ ok }) => ok) ?? newer
 }
+
+/** On a busy computer, a program may take longer than a check waits. Then only its path tells something. */
+const wasTooSlow = (found: ClaudeCliReadiness | CodexCliReadiness): boolean =>
+  Object.values(found).some(text => / timed out after \d+ms$/.test(String(text)))
 
 /** A path proves that Codex is there. Only a check that starts it may say that it is missing. */
 function codexByItsPath(command: string): CodexCliReadiness {

@@ -59,14 +59,12 @@ test('an engine that only lacks its sign-in is known under each of its names', (
   expect(ids.filter(id => awaitsSignIn(id, readiness))).toEqual(['claude', 'claude-acp'])
 })
 
-test('an engine that nobody has asked, or that took too long to answer, is neither ready nor unready', () => {
+test('an engine that nobody has asked is neither ready nor unready', () => {
   const readiness = {
     claude: { ok: false, status: 'unknown', auth: null, detail: '' },
     codex: { ok: true, status: 'ok', auth: false, detail: 'Not signed in' },
     devin: { ok: false, status: 'unknown', detail: 'Install it on this Mac' },
   } as CliReadiness
-  const slow = { ok: false, status: 'missing', auth: false, authDetail: '/bin/claude timed out after 5000ms' }
-  expect(engineOptions({ claude: slow } as CliReadiness)[0]).toEqual({ id: 'claude', label: 'Claude' })
   expect(engineOptions(readiness).filter(({ id }) => id in readiness)).toEqual([
     { id: 'claude', label: 'Claude' },
     { id: 'codex', label: 'Codex', ready: false, detail: 'Not signed in' },

@@ -79,7 +79,5 @@ function readinessOf(
   if (!entry) return {}
   if (isEngineReady(entry)) return { ready: true }
   const isKnown = byPath || !('status' in entry) || entry.status !== 'unknown' || entry.auth === false
-  // On a busy computer, a program may take longer than a check waits.
-  const wasTooSlow = Object.values(entry).some(value => / timed out after \d+ms$/.test(String(value)))
-  return isKnown && !wasTooSlow ? { ready: false, detail: onThisComputer(entry.detail ?? '') } : {}
+  return isKnown ? { ready: false, detail: onThisComputer(entry.detail ?? '') } : {}
 }
