@@ -57,7 +57,12 @@ test.each([
     { SHA256: '0'.repeat(64) },
     'Codex installation failed. See the setup log for details.',
   ],
-  ['claude', 'no digest', { SHA256: '' }, 'Claude installer exited 127.'],
+  [
+    'claude',
+    'no digest',
+    { SHA256: '' },
+    "Nuvro can't install Claude by itself here. Copy the step and run it in a terminal.",
+  ],
   [
     'codex',
     'no address',

@@ -41,7 +41,7 @@ export function createBootstrapInstall(needs: InstallNeeds): InstallBootstrapToo
 
   async function install(tool: BootstrapTool, installer: Installer): Promise<BootstrapInstallResult> {
     const { label, rollback, prerequisite, loginShell = true, script } = installer
-    if (script?.url === '') {
+    if (script && !(script.url && script.sha256)) {
       const error = `Nuvro can't install ${label} by itself here. Copy the step and run it in a terminal.`
       return { ok: false, tool, label, error }
     }
