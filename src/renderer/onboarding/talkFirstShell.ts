@@ -27,6 +27,8 @@ import {
 import type { OnboardingProfile } from './onboardingProfile'
 import { queueUntilSignIn } from './signInQueue/signInQueue'
 
+/** Set once an engine has answered the person. From then on, they may have chosen the one that is missing now. */
+const ANSWERED = 'tarquen:answered:v1'
 const LOOK_AROUND = 'Take your time. Your message waits here, and goes out when you sign in.'
 
 /** The first words of a person who has no project. They get one that needs neither a folder nor an account. */
@@ -52,18 +54,11 @@ export async function talkFirst(
 export function talkFirstHooks(workbench: Workbench): ChatHooks {
   const { chats, projects } = workbench
   const messagesOf = (threadId: string) => chats.state.getState().messagesByThread[threadId]
+  const hasAnswer = (threadId: string) =>
+    messagesOf(threadId)?.some(({ turnOutcome }) => turnOutcome === 'done') === true
   const isFirstChat = (threadId: string) => isFirstRunGreeting(messagesOf(threadId)?.[0])
   const meetingIn = (threadId: string) =>
     isFirstChat(threadId) ? readFirstMeeting(windowStorage) : undefined
-
-  /** No engine has ever answered the person. Later, they may have chosen the one that is missing now. */
-  function isUnansweredYet(): boolean {
-    const { threadsByProject, messagesByThread } = chats.state.getState()
-    const isUnanswered = ({ id }: { id: string }) =>
-      messagesByThread[id]?.every(({ turnOutcome }) => turnOutcome !== 'done')
-    const { list } = projects.state.getState()
-    return list?.every(({ id }) => threadsByProject[id]?.every(isUnanswered)) === true
-  }
 
   return {
     takeMessage(message) {
@@ -75,17 +70,16 @@ export function talkFirstHooks(workbench: Workbench): ChatHooks {
       if (command) return command
 
       const { config } = accountOf(workbench).state.getState()
-      if (!config || isSignedIn(config)) return undefined
+      if (!config) return undefined
       const wanted = wantedEngine(workbench, message)
-      if (isCloudEngine({ id: wanted })) return queueUntilSignIn(workbench, wanted, message)
+      if (isCloudEngine({ id: wanted }))
+        return isSignedIn(config) ? undefined : queueUntilSignIn(workbench, wanted, message)
       // Other senders hear that their engine is missing.
       const isPersons = options.isFromComposer || isProjectWelcome(messagesOf(threadId)?.at(-1))
       const backend = isPersons ? answeringEngine(workbench, message) : wanted
-      if (isCloudEngine({ id: backend }))
-        return settleOnEngine(workbench, message, backend).then(() =>
-          queueUntilSignIn(workbench, backend, message),
-        )
-      if (backend === wanted || !isUnansweredYet()) return undefined
+      if (backend === wanted || windowStorage.read(ANSWERED) || hasAnswer(threadId)) return undefined
+      // It would cost them credits: they choose the cloud themselves.
+      if (isSignedIn(config) && isCloudEngine({ id: backend })) return undefined
       const { text, attachments, projectId } = message
       return settleOnEngine(workbench, message, backend).then(() =>
         chats.send(text, attachments, projectId, threadId, { ...options, targetBackend: backend }),
@@ -103,6 +97,7 @@ export function talkFirstHooks(workbench: Workbench): ChatHooks {
     },
 
     async turnSaved({ threadId }) {
+      if (hasAnswer(threadId)) windowStorage.write(ANSWERED, 'yes')
       const meeting = meetingIn(threadId)
       // A first turn that failed is tried again as a first turn.
       const hasFailed = messagesOf(threadId)?.at(-1)?.turnOutcome === 'failed'

@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync } from 'node:fs'
+import { mkdirSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { startFakeBackend } from '../../fakes/backend/server'
@@ -54,5 +54,14 @@ test.skipIf(hasRealEngine)(
     await press('New chat')
     await say('And tomorrow?')
     await reads('You said: And tomorrow?')
+
+    // From now on, they hear what is wrong with it: no other takes its place.
+    rmSync(join(home, '.local/bin/claude'))
+    await page.keyboard.press('Control+,')
+    await press('Computer')
+    await page.locator('[data-bootstrap-tool="claude"]').getByRole('button', { name: 'Install' }).waitFor()
+    await page.keyboard.press('Escape')
+    await say('And then?')
+    await chat.getByText('Claude could not finish. Install Claude').waitFor()
   },
 )

@@ -4,7 +4,7 @@ import { test } from 'vitest'
 import { fakeCodex } from '../../fakes/codex/fakeCodex'
 import { startApplication } from '../../support/application'
 import { hasRealEngine } from '../../support/hasRealEngine'
-import { openVineyard, person } from '../../support/person'
+import { openVineyard, person, signedInHome } from '../../support/person'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
 test.skipIf(hasRealEngine)('whoever has only Codex is answered by it', async () => {
@@ -18,19 +18,23 @@ test.skipIf(hasRealEngine)('whoever has only Codex is answered by it', async () 
   await reads('You said: And tomorrow?')
 })
 
-test.skipIf(hasRealEngine)('they are also answered by it in a project that they begin with', async () => {
-  const project = join(temporaryFolder(), 'cellar')
-  const { page } = await startApplication({
-    env: { ...fakeCodex().env, TARQUEN_FAKE_CREATE_PROJECT_PATH: project },
-  })
-  const { chat, press, reads, say } = person(page)
-  await press('Find or create a project')
-  await press('New project…')
-  await reads('What do you want it to become?')
-  await chat.getByText('pick Codex below').waitFor()
-  await say('A cellar book')
-  await reads('You said: A cellar book')
-})
+test.skipIf(hasRealEngine)(
+  'so are those who have signed in to Nuvro and begin with a new project',
+  async () => {
+    const project = join(temporaryFolder(), 'cellar')
+    const { page } = await startApplication({
+      home: signedInHome(),
+      env: { ...fakeCodex().env, TARQUEN_FAKE_CREATE_PROJECT_PATH: project },
+    })
+    const { chat, press, reads, say } = person(page)
+    await press('Find or create a project')
+    await press('New project…')
+    await reads('What do you want it to become?')
+    await chat.getByText('pick Codex below').waitFor()
+    await say('A cellar book')
+    await reads('You said: A cellar book')
+  },
+)
 
 test.skipIf(hasRealEngine)('whoever has not signed in to their engine is led there', async () => {
   const codex = join(temporaryFolder(), 'codex')
