@@ -36,8 +36,9 @@ export function MarkdownBlockEditor({
 }: MarkdownBlockEditorProps) {
   const report = useStableCallback(onChange)
   const [history] = useState(() => createDraftHistory(value, report))
-  const last = useRef({ resetKey, documentPath })
-  const [surfaceKey, setSurfaceKey] = useState(`${history.revision}:${documentPath}`)
+  const lastKey = useRef(resetKey)
+  // Not the path: in a renamed document, the person may be writing on.
+  const [surfaceKey, setSurfaceKey] = useState(history.revision)
 
   const readDraft = useStableCallback(() => {
     history.flushPendingRef.current?.()
@@ -48,13 +49,12 @@ export function MarkdownBlockEditor({
   useLayoutEffect(() => () => void readDraft(), [readDraft])
 
   useLayoutEffect(() => {
-    const isSameDocument = Object.is(resetKey, last.current.resetKey)
+    const isSameDocument = Object.is(resetKey, lastKey.current)
     if (!isSameDocument || value !== history.draft)
       history.resetDraft(value, { preserveRevision: isSameDocument })
-    else if (documentPath !== last.current.documentPath) readDraft()
-    last.current = { resetKey, documentPath }
-    setSurfaceKey(`${history.revision}:${documentPath}`)
-  }, [value, resetKey, documentPath, history, readDraft])
+    lastKey.current = resetKey
+    setSurfaceKey(history.revision)
+  }, [value, resetKey, history])
 
   const restore = useStableCallback((text: string) => {
     readDraft()

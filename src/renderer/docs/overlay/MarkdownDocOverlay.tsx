@@ -46,9 +46,7 @@ export function MarkdownDocOverlay({
     [navigation],
   )
   // The caret begins at the top, and would pull the page away from where the person left it.
-  const [focusedPath, setFocusedPath] = useState(() => takesFocus && readScrollPosition(path) === 0 && path)
-  // A rename draws the text anew, also one that gives an earlier name back.
-  if (focusedPath && focusedPath !== path) setFocusedPath(false)
+  const [autoFocus] = useState(() => takesFocus && readScrollPosition(path) === 0)
   const root = useRef<HTMLElement>(null)
   const surface = () => root.current!.querySelector<HTMLElement>('.docs-editor-surface')!
   useDocWatch(session, path)
@@ -89,7 +87,7 @@ export function MarkdownDocOverlay({
         session={session}
         projectPath={projectPath}
         onDiscard={onDiscard}
-        autoFocus={Boolean(focusedPath)}
+        autoFocus={autoFocus}
         versionHistory={restore =>
           isMarkdownPath(path) && <VersionHistoryToggle bridge={bridge} path={path} onRestore={restore} />
         }

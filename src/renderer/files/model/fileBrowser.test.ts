@@ -62,13 +62,20 @@ test('a renamed file is the same file, and replaces no other', async () => {
 })
 
 test('a rename keeps the newest text, whether it was typed here or written by another', async () => {
-  const { browser, onDisk, now, at, write } = browse({ 'a.md': 'one' })
+  const { browser, onDisk, now, at, write } = browse({ 'a.md': 'one' }, ({ renameDoc }) => ({
+    renameDoc(...names) {
+      now().file?.session?.onEdited('two, written on')
+      return renameDoc(...names)
+    },
+  }))
   await browser.openFile(at('a.md'))
   now().file?.session?.onEdited('two')
   await browser.rename('b')
   expect(onDisk()).toEqual({ 'b.md': 'two' })
+  await now().file?.session?.flush()
+  expect(onDisk()).toEqual({ 'b.md': 'two, written on' })
   await browser.rename('c.txt')
-  expect(onDisk()).toEqual({ 'c.txt': 'two' })
+  expect(onDisk()).toEqual({ 'c.txt': 'two, written on' })
 
   browser.edit('three')
   await browser.rename('d.txt')

@@ -74,7 +74,7 @@ export function createFileBrowser({
     const { content, readOnly, error } = read
     const session =
       isMarkdownPath(path) && content !== undefined && !error
-        ? createDocumentSession({ bridge, path, text: content, readOnly, onRenamed() {} })
+        ? createDocumentSession({ bridge, path, text: content, readOnly, onRenamed })
         : undefined
     const text = session ? undefined : wholeText(read)
     state.setState({
@@ -85,6 +85,11 @@ export function createFileBrowser({
       isRenaming: false,
       newFile: undefined,
     })
+  }
+
+  function onRenamed(from: string, path: string): void {
+    const { file } = state.getState()
+    if (file?.path === from) state.setState({ file: { ...file, path } })
   }
 
   const read = (path: string): Promise<FileRead> =>
@@ -257,6 +262,8 @@ export function createFileBrowser({
         // A document stays one when only a name is typed, as where it is open beside the files.
         const name = file?.session ? newFileName(typed, 'markdown') : safeFileName(typed)
         if (!file || !name || name === fileNameOf(file.path)) return
+        // The person may be writing on already: the session saves nothing meanwhile.
+        if (file.session && isMarkdownPath(name)) return file.session.rename(name).finally(tree.refresh)
         if (file.session && !(await file.session.flush())) return
         await showMade(
           async () => {

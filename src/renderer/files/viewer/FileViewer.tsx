@@ -82,9 +82,9 @@ export function FileViewer({ browser, file }: FileProps) {
   }
 
   return (
-    // Its key brings another file, and one that was just saved, back to the top.
+    // Its key brings another file, and one that was just saved, back to the top. A renamed document stays where it is.
     // biome-ignore lint/a11y/noStaticElementInteractions: the key comes from the editor in it
-    <div key={`${isEditing}:${file.path}`} className="files-viewer" onKeyDown={saveByKey}>
+    <div key={`${isEditing}:${file.session ? '' : file.path}`} className="files-viewer" onKeyDown={saveByKey}>
       <PreviewGuard onRetry={browser.refresh} onReturnToFiles={browser.showListing}>
         <Content browser={browser} file={file} />
       </PreviewGuard>
