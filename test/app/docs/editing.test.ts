@@ -52,6 +52,7 @@ const typing: Record<string, [string, string, string][]> = {
     ['', '1. a{Enter}{Tab}b{Enter}c{Enter}{Enter}d', '1. a\n   1. b\n   2. c\n2. d'],
     ['', '12. June: the wedding', '12. June: the wedding'],
     ['', '24. 12. Christmas', '24. 12. Christmas'],
+    ['', '24. - 26. December', '24. - 26. December'],
     ['- [x] one‹›two', '{Enter}', '- [x] one\n- [ ] two'],
     ['- long\n  item\n    - one‹›', 's{Enter}two', '- long\n  item\n    - ones\n    - two'],
     ['- a\n  - one‹›\n    lazy\n  - c', '{Shift+Tab}', '- a\n- one\n  lazy\n  - c'],

@@ -166,8 +166,8 @@ function blockShortcut(root: HTMLElement, block: HTMLElement, caret: Range): Cha
   if (!line || line.matches(`${FIELD}, pre`) || line.querySelector('img')) return
   const typed = withPlainSpaces(block.textContent).trimStart()
   const type = detectShortcutType(typed)
-  // "24. 12." goes on with another number.
-  if (type === 'ordered' && block.matches('ol[start]')) return
+  // A date goes on: "24. 12." or "24. - 26. December".
+  if ((type === 'ordered' || type === 'bullet') && block.matches('ol[start]')) return
   if (type)
     return () => {
       const converted = convertBlockTo(block, type)
