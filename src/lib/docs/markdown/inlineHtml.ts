@@ -7,8 +7,8 @@ const BOLD_ITALIC = /(?<!\*)\*\*\*(?![*\s])([^*]+)(?<!\s)\*\*\*(?!\*)/g
 const BOLD = /\*\*(?!\s|\*\*)([^*]*(?:\*(?!\*)[^*]*)*(?:\*(?=\*\*(?!\*)))?)(?<!\s)\*\*/g
 const STRUCK = /~~([^~]+)~~/g
 const ITALIC = /\*(?!\s)([^*]+)(?<!\s)\*/g
-/** A box of 40*30*20 cm. */
-const MULTIPLICATION = /(?<=\d)\*(?=\d)/g
+/** Between two numbers, also as in 2*(3+4), 12*$3.50 and 40cm*30cm. Not so the end of *Review, 50*(4). */
+const MULTIPLICATION = /(?<=[\d)][\p{L}\p{N}\p{Sc}%]{0,3})\*(?=\p{Sc}?\d|\(\d[^()]*[-+*/])/gu
 
 export function inlineMdToHtml(text: string): string {
   // Finished pieces are set aside as <0>, <1> and so on. Escaped text holds no "<", so nothing else looks like that.

@@ -56,6 +56,8 @@ test.each([
   ['***a*** **a *b***', '<strong><em>a</em></strong> <strong>a <em>b</em></strong>'],
   ['2 * 3 * 4 ~~*a*~~ _b_', '2 * 3 * 4 <del><em>a</em></del> _b_'],
   ['*12*3.50* + 5*2 = *52*', '<em>12*3.50</em> + 5*2 = <em>52</em>'],
+  ['2*(3+4)*5, 12*$3 + 5%*2, 40cm*30cm*9', '2*(3+4)*5, 12*$3 + 5%*2, 40cm*30cm*9'],
+  ['*Review, 50*(4), 3', '<em>Review, 50</em>(4), 3'],
   ['**[**a**](u)** `*b*`', '<strong><a href="u">**a**</a></strong> <code data-md-inline="">*b*</code>'],
   ['[a](b[c d](e)', '[a](b<a href="e">c d</a>'],
   ['`a` <0> $& <b>', '<code data-md-inline="">a</code> &lt;0&gt; $&amp; &lt;b&gt;'],
