@@ -13,7 +13,9 @@ export interface NameFieldProps {
 export function NameField({ label, name, onRename, onEnd }: NameFieldProps) {
   const field = useRef<HTMLInputElement>(null)
   const hasEnded = useRef(false)
+  const writingIn = useRef<HTMLElement | null>(null)
   useEffect(() => {
+    writingIn.current = document.activeElement!.closest<HTMLElement>('[contenteditable="true"], textarea')
     field.current?.focus()
     field.current?.select()
   }, [])
@@ -29,8 +31,11 @@ export function NameField({ label, name, onRename, onEnd }: NameFieldProps) {
     hasEnded.current = true
     const holder = input.parentElement
     onEnd()
-    // Focus goes back to the named element.
-    if (isByKey) requestAnimationFrame(() => holder?.querySelector('button')?.focus())
+    // Focus goes back to the text that the person was writing, or else to the named element.
+    if (isByKey)
+      requestAnimationFrame(() =>
+        (writingIn.current ?? holder?.querySelector('button'))?.focus({ preventScroll: true }),
+      )
   }
 
   return (

@@ -61,16 +61,16 @@ test('a document is found, edited, changed from outside, restored, renamed and t
   await editor.press('Control+z')
   await onDisk('plan.md').toContain('seven')
 
-  for (const name of ['dry', 'plan']) {
-    await press('Rename')
-    await page.keyboard.type(`${name}\n`)
-    await page.locator(`[aria-label="Rename ${name}.md"]:focus`).waitFor()
-  }
+  await typeAfter('Water at seven.', ' Tw')
+  await press('Rename')
+  await page.keyboard.type('dry\n')
+  await editor.and(page.locator(':focus')).waitFor()
+  await page.keyboard.type('ic')
   await press('Rename')
   await page.keyboard.type('watering')
-  await typeAfter('Water at seven.', ' Twi')
+  await typeAfter('Twic', '')
   await page.getByLabel('Rename watering.md').waitFor()
-  await page.keyboard.type('ce.')
+  await page.keyboard.type('e.')
   await say('Is that enough?')
   await expect.poll(() => claude.calls().at(-1)?.message).toContain(`"${at('watering.md')}" open`)
   await link.hover()

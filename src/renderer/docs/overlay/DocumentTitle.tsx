@@ -20,7 +20,14 @@ export function DocumentTitle({ session }: { session: DocumentSession }) {
           onEnd={() => setRenaming(false)}
         />
       ) : (
-        <button type="button" aria-label={`Rename ${name}`} title={path} onClick={() => setRenaming(true)}>
+        <button
+          type="button"
+          aria-label={`Rename ${name}`}
+          title={path}
+          // Otherwise the caret wouldn't be in the text any more, and couldn't go back there.
+          onMouseDown={event => event.preventDefault()}
+          onClick={() => setRenaming(true)}
+        >
           {name}
         </button>
       )}

@@ -43,6 +43,8 @@ export function FileToolbar({ browser, file }: FileProps) {
             type="button"
             aria-label={`Rename ${name}`}
             title="Rename"
+            // The caret stays in a document. Any other file is read anew under its new name, and can't be written on.
+            onMouseDown={event => file.session && event.preventDefault()}
             onClick={() => browser.setRenaming(true)}
           >
             {name}
