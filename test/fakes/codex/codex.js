@@ -81,7 +81,8 @@ async function serve() {
     'thread/resume'({ threadId, cwd, model }) {
       if (!existsSync(threadFile(threadId))) throw new Error(`no rollout found for thread id ${threadId}`)
       if (isHeldElsewhere(threadId)) throw new Error(`thread ${threadId} already has an active writer`)
-      return openThread(threadId, cwd, model)
+      const { thread, ...facts } = openThread(threadId, cwd, model)
+      return { thread: { ...thread, turns: turnsOf(threadId) }, ...facts }
     },
     'thread/fork': ({ cwd, model }) => openThread(randomUUID(), cwd, model),
     'skills/list': ({ cwds }) => ({
@@ -306,6 +307,15 @@ function isHeldElsewhere(id) {
   } catch {
     return false
   }
+}
+
+/** What the person has said there, to any server. */
+function turnsOf(id) {
+  const messages = readFileSync(join(folder, 'messages.jsonl'), 'utf8').trim().split('\n')
+  return messages
+    .map(line => JSON.parse(line))
+    .filter(({ method, params }) => method === 'turn/start' && params.threadId === id)
+    .map(({ params }) => ({ items: [{ type: 'userMessage', content: params.input }] }))
 }
 
 function threadFile(id) {

@@ -286,7 +286,6 @@ test('settings that came with a folder stay out of Codex where the person doesnâ
   mkdirSync(join(project, '.codex/rules'), { recursive: true })
   mkdirSync(join(home, '.codex'))
   writeFileSync(join(home, '.codex/config.toml'), 'sandbox_mode = "workspace-write"\n')
-  writeFileSync(join(project, 'AGENTS.md'), 'Speak of the sun.\n')
   await talk({ message: 'Hello' })
   const args = codex.asked('start')?.args
   for (const folder of [project, dirname(project)])
@@ -294,9 +293,22 @@ test('settings that came with a folder stay out of Codex where the person doesnâ
   // The person's own settings still hold.
   expect(args).toContain('approval_policy="on-request"')
   expect(args).not.toContainEqual(expect.stringContaining('sandbox_mode'))
-  // So do the folder's notes, which Codex then leaves out, too.
-  const { input } = codex.asked('turn/start') as { input: { text: string }[] }
-  expect(input[0]!.text).toMatch(/Speak of the sun\..*Hello$/s)
+})
+
+test('a folderâ€™s notes, which Codex leaves out where the person doesnâ€™t trust it, come with one message of each chat', async () => {
+  const { talk, needs, codex, project } = codexAtWork()
+  mkdirSync(join(project, '.codex/rules'), { recursive: true })
+  writeFileSync(join(project, 'AGENTS.md'), 'Speak of the sun.\n')
+  const early = await talk({ message: 'Hello' })
+  needs.folderTrust.isTrusted = async () => false
+  await talk({ message: 'Hello', resume: early })
+  await talk({ message: 'Hello', resume: early })
+  const late = await talk({ message: 'Hello' })
+  // For another model, another process takes up the thread.
+  await talk({ message: 'Hello', resume: late, model: 'gpt-6-luna' })
+  const inputs = codex.messages().filter(({ method }) => method === 'turn/start')
+  const hasNotes = inputs.map(({ params }) => /Speak of the sun\..*Hello/.test(JSON.stringify(params)))
+  expect(hasNotes).toEqual([false, true, false, true, false])
 })
 
 test('once the person trusts the folder, a new Codex has git run the repositoryâ€™s programs', async () => {

@@ -123,8 +123,8 @@ export function createCodexLane(needs: CodexLaneNeeds) {
       skills,
       codexProfileId: profile.id,
     })
-    const lacksNotes = thread.isNew && settings.folderArguments.length > 0
-    const request = lacksNotes ? await step(withForeignNotes(message, cwd)) : message
+    const isForeign = settings.folderArguments.length > 0
+    const request = isForeign ? await step(withForeignNotes(message, cwd, thread)) : message
 
     turns.ask(process)
     // A resumed thread has read the note.

@@ -3,13 +3,13 @@ import { trimmedTextOf } from '../../base/json/fields'
 import type { CodexProcess } from './codexProcesses'
 import { interrupt } from './codexStops'
 import type { CodexTurns } from './codexTurns'
-import { NEW_THREAD } from './protocol'
+import { type CodexThread, NEW_THREAD } from './protocol'
 
 /** The process that served the chat before still has helpers at work. Then the chat goes on with a copy of the thread. */
 const HELD_ELSEWHERE = /active writer/i
 
 interface ThreadAnswer {
-  thread?: { id?: string }
+  thread?: CodexThread
   threadId?: string
   thread_id?: string
   model?: string
@@ -24,6 +24,8 @@ export interface OpenThread {
   id: string
   /** It knows nothing of the chat. */
   isNew?: boolean
+  /** What it already held when this process opened it. */
+  turns?: CodexThread['turns']
   /** As Codex chose them. Unknown where the thread was open already. */
   model?: string
   cwd?: string
@@ -56,7 +58,7 @@ export async function openCodexThread(
   const id = threadIdOf(answer)
   if (!id) throw new Error('codex did not return a thread id')
   if (id !== resume) changeThread(process, id)
-  return { id, isNew: !resumed, model: answer.model, cwd: answer.cwd }
+  return { id, isNew: !resumed, turns: answer.thread?.turns, model: answer.model, cwd: answer.cwd }
 }
 
 export const threadIdOf = ({ thread, threadId, thread_id }: ThreadAnswer): string | undefined =>

@@ -3,11 +3,13 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { readTextOrEmpty, realPathOf } from '../../base/files/fileProbes'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
+import { recordsOf, textOf } from '../../base/json/fields'
 import { repositoryAround } from '../../base/process/git'
 import { cutText } from '../../base/text/plainText'
 import { bringsSettings, settingsPlaces } from '../../security/folderTrust/folderWishes'
 import { noteAt } from '../claude/foreignFolder'
 import { override } from './codexSettings'
+import type { OpenThread } from './codexThread'
 
 /** Codex itself reads no more. */
 const LONGEST_NOTES = 32_768
@@ -40,10 +42,23 @@ export async function foreignFolderArguments(folder: string, env: NodeJS.Process
 }
 
 /**
- * Puts the notes that people keep for Codex in the folder before a chat's first message. Codex leaves them out with the
- * settings, but they are only texts. As for Codex, those above count up to the repository's top.
+ * Puts the notes that people keep for Codex in the folder before the message, unless the thread has them. Codex leaves them
+ * out with the settings, but they are only texts. In a thread for which it has read them before, it says that they no
+ * longer apply.
  */
-export async function withForeignNotes(message: string, folder: string): Promise<string> {
+export async function withForeignNotes(
+  message: string,
+  folder: string,
+  { isNew, turns = [] }: Pick<OpenThread, 'isNew' | 'turns'> = { isNew: true },
+): Promise<string> {
+  const notes = await notesIn(folder)
+  const said = turns.flatMap(({ items = [] }) => items).flatMap(({ content }) => recordsOf(content))
+  const lacksNotes = isNew || (said.length > 0 && !said.some(({ text }) => textOf(text).includes(notes)))
+  return notes && lacksNotes ? `${notes}\n\n---\n\n${message}` : message
+}
+
+/** As for Codex, those above count up to the repository's top. */
+async function notesIn(folder: string): Promise<string> {
   const places = await settingsPlaces(folder)
   const top = repositoryAround(places[0]!) ?? places[0]!
   async function noteIn(place: string): Promise<string> {
@@ -51,8 +66,7 @@ export async function withForeignNotes(message: string, folder: string): Promise
     return pathIsUnder(path, top) ? noteAt(path) : ''
   }
   const notes = await Promise.all(places.filter(place => pathIsUnder(place, top)).map(noteIn))
-  const text = cutText(notes.reverse().filter(Boolean).join('\n\n'), LONGEST_NOTES)
-  return text ? `${text}\n\n---\n\n${message}` : message
+  return cutText(notes.reverse().filter(Boolean).join('\n\n'), LONGEST_NOTES)
 }
 
 /** Those that hold everywhere, which come before the first section. */

@@ -42,6 +42,8 @@ export interface CodexItem {
 
   text?: string
   phase?: string | null
+  /** Of a message from the person. */
+  content?: unknown
 }
 
 export interface CodexFileChange {

@@ -1,6 +1,6 @@
 /** Codex, which reads the prompt from its input and prints one event a line. */
 import { isRecord, jsonOf } from '../../base/json/json'
-import { withoutFolderSettings } from '../../engines/codex/foreignFolder'
+import { withForeignNotes, withoutFolderSettings } from '../../engines/codex/foreignFolder'
 import { isAnswer, isRejection } from '../../engines/codex/rejectedModel'
 import { type CodexRun, codexArguments, sandboxedCodexWords } from '../isolation/codexRun'
 import { memberHelperIntro } from '../story/workStory'
@@ -38,7 +38,7 @@ export async function spawnCodexAgent(context: LaneContext, request: CodexReques
     args,
     recordedCommand: `${command} exec --ephemeral --json -m ${model} -C ${cwd} -`,
     env: request.env,
-    input: request.prompt,
+    input: foreign.length > 0 ? await withForeignNotes(request.prompt, cwd) : request.prompt,
     onStdoutLine: events.read,
     onOversize: events.loseUsage,
   })

@@ -160,11 +160,14 @@ describe('Codex', () => {
   const message = (text: string) => ({ type: 'item.completed', item: { type: 'agent_message', text } })
   const refusal = { type: 'error', error: { code: 'model_not_found' } }
 
-  test('takes no settings from a folder that the person doesn’t trust', async () => {
+  test('takes notes, but no settings from a folder that the person doesn’t trust', async () => {
     const { spawnCodexAgent, program, root } = lanesAtWork({}, false)
     mkdirSync(join(root, '.codex/rules'), { recursive: true })
-    await spawnCodexAgent({ ...codex, codexBin: program('echo "$*" > asked') })
-    expect(readFileSync(join(root, 'asked'), 'utf8')).toContain(`"${root}"={trust_level="untrusted"}`)
+    writeFileSync(join(root, 'AGENTS.md'), 'Speak of the sun.\n')
+    await spawnCodexAgent({ ...codex, codexBin: program('echo "$* $(cat)" > asked') })
+    const asked = readFileSync(join(root, 'asked'), 'utf8')
+    expect(asked).toContain(`"${root}"={trust_level="untrusted"}`)
+    expect(asked).toMatch(/Speak of the sun\..*Water the beds$/ms)
   })
 
   test('reads its prompt in its sandbox, and its steps are told in order', async () => {
