@@ -253,6 +253,10 @@ async function converse() {
     waiting.push({ uuid, text })
     tellOf(uuid, 'queued')
   })
+  if (optionOf('--resume') && process.env.FAKE_CLAUDE_LOST_SERVER) {
+    await once(input, 'line')
+    result({ result: '', num_turns: 0 })
+  }
   for (;;) {
     if (waiting.length === 0) await once(input, 'line')
     const messages = waiting.splice(0)

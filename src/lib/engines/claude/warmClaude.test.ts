@@ -79,6 +79,13 @@ test.each([
   expect(pieces.join('')).toMatch(ending)
 })
 
+test('a new process answers also where Claude first tells of a server that ended with the old one', async () => {
+  const { chat } = warmEngines({ FAKE_CLAUDE_LOST_SERVER: '1' })
+  const turn = chat({ message: 'hello', resume: '0f8fad5b-d9cb-469f-a165-70867728950e' })
+  await turn.over()
+  expect(turn.events().slice(-2)).toMatchObject([{ result: 'You said: hello' }, 'end'])
+})
+
 test('a turn that is stopped while its process starts leaves the process to the next one', async () => {
   const { chat, claude } = warmEngines()
   const turn = chat({ message: 'one' })

@@ -6,6 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { RequestRegistry } from '../../application/requests/requestRegistry'
 import type { RunningWork } from '../../application/requests/runningWork'
 import { messageOf } from '../../base/errors'
+import { recordOf } from '../../base/json/fields'
 import type { TurnAddress, TurnReply } from '../../chat/turnReply'
 import type { EngineProgram, EnginePrograms } from '../engineProgram'
 import { userFrame } from './claudeArguments'
@@ -48,7 +49,10 @@ interface WarmProcess extends Pick<WarmLaunch, 'settings' | 'hasBrowserTools'> {
   turn: TurnReply | null
   /** Takes that turn over when Claude hasn't got its session. */
   onLostSession?: () => void
-  /** The ids of steered words that it hasn't taken up. They get an answer of their own, after the running one. */
+  /**
+   * The ids of words that it hasn't taken up. Steered ones get an answer of their own, after the running one. A new process
+   * first ends an empty turn where a server has ended with the old one.
+   */
   waitingWords: Set<string>
   /** Older programs don't. */
   tellsWhatItTakesUp?: boolean
@@ -79,10 +83,8 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
   function hear(threadKey: string, warm: WarmProcess, message: unknown): void {
     if (tellsOfLostSession(message)) giveUpSession(threadKey, warm)
     const takenUp = takenUpMessage(message)
-    if (takenUp) {
-      warm.tellsWhatItTakesUp = true
-      warm.waitingWords.delete(takenUp)
-    }
+    if (takenUp) warm.waitingWords.delete(takenUp)
+    warm.tellsWhatItTakesUp ||= recordOf(message).type === 'command_lifecycle'
     const event = normalizeClaudeEvent(message)
     if (!event) return
     if (event.type === 'system_init' || event.type === 'result') warm.sessionId = event.session_id
@@ -170,8 +172,10 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
       const warm = warmProcesses.get(threadKey)!
       warm.turn = turn
       warm.onLostSession = onLostSession
+      const words = userFrame(message)
+      warm.waitingWords.add(words.uuid)
       try {
-        await warm.program.write(userFrame(message))
+        await warm.program.write(words)
       } catch (error) {
         // A failed write comes with the process's end, which tells more.
         await pause(LAST_WORDS_MS)
