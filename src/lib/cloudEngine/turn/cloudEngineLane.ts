@@ -28,8 +28,8 @@ export function createCloudEngineLane(tools: TurnTools) {
     const reply = chat.replyTo({ page, requestId, threadId: start.threadId || 'default' }, 'nuvro2')
     const workDir = await chatFolder(start.cwd)
     if (workDir === null) return reply.fail(UNAPPROVED_FOLDER)
-    // A commit, for example, runs the repository's hooks.
-    if (start.useTools) await folderTrust.askBeforeCommands(workDir, page)
+    // A commit, for example, runs the repository's hooks. A plan runs no command.
+    if (start.useTools && !start.planMode) await folderTrust.askBeforeCommands(workDir, page)
 
     const prompt = sanitizeJsonText(start.message)
     const said = start.userMessage ?? userIntentMessage(prompt)

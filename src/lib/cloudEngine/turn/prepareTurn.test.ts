@@ -32,7 +32,7 @@ test('a plain chat takes nothing of this computer along', async () => {
 test('before its tools work in a project, the person is asked whether they trust the folder', async () => {
   const { ask, askBeforeCommands, project } = await cloudEngineAtWork()
   await ask('hello').over()
-  await ask('hello', { useTools: false }).over()
+  for (const quiet of [{ useTools: false }, { planMode: true }]) await ask('hello', quiet).over()
   expect(askBeforeCommands).toHaveBeenCalledExactlyOnceWith(project, expect.anything())
 })
 
