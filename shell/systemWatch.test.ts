@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../test/support/temporaryFolder'
 import { clipboard } from './clipboard'
@@ -17,6 +18,12 @@ test('once the browser stands, the displays, the look of the system and the clip
 
   expect(screen.getPrimaryDisplay()).toMatchObject({ bounds: { x: 0, y: 0 }, scaleFactor: 1 })
   expect(nativeTheme.shouldUseDarkColors).toBe(true)
+
+  // Without any window the browser refuses the clipboard, but not for good.
+  await (await engine.openWindow()).close()
+  await sleep(1500)
+  await clipboard.writeText('too early').catch(() => {})
+  await engine.openWindow()
 
   const text = 'first "line"\r\n\u2028 $(second) ü\n'
   await clipboard.writeText(text)

@@ -193,7 +193,10 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
       return window
     },
     hiddenPage() {
-      hidden ??= openHiddenPage()
+      hidden ??= openHiddenPage().catch(error => {
+        hidden = undefined
+        throw error
+      })
       return hidden
     },
     onActivate: listener => activateListeners.push(listener),
@@ -219,7 +222,7 @@ async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engi
   }
 
   async function openHiddenPage(): Promise<ProtocolSession> {
-    // The browser can't make a hidden page before it has had a visible one.
+    // The browser can't make a hidden page before it has had a visible one, nor once all windows have closed.
     await firstPage
     const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank', hidden: true })
     const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true })
