@@ -312,6 +312,22 @@ test('a page that crashed comes back, and one that can’t be had says why', asy
   expect((await refused)[2]).toMatch(/^ERR_CERT_/)
 })
 
+test('a window that the browser has lost goes only once the one in its place is there', async () => {
+  const { window } = openWindow()
+  await window.loadFile(page)
+  window.on('lost', () => openWindow())
+  const { browser, session } = await runningEngine()
+  const hosts = async () =>
+    (await browser.send('Target.getTargets')).targetInfos.filter(({ type }) => ['app', 'page'].includes(type))
+  const [{ targetId } = { targetId: '' }] = await hosts()
+  const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+  const crash = session(sessionId).send('Page.crash')
+  crash.catch(() => {})
+  await once(window, 'closed')
+  // With its last window, the browser may end.
+  expect(await hosts()).toEqual([expect.not.objectContaining({ targetId })])
+})
+
 test('quitting asks, closes the windows, asks once more and ends the process', async () => {
   const { window } = openWindow()
   await window.loadFile(page)

@@ -74,8 +74,8 @@ export const iconsFolder = (profileFolder: string): string =>
   join(profileFolder, 'Default', 'Web Applications', 'Manifest Resources', APP_ID)
 
 /**
- * Switches with which the browser opens a host window as it starts. It keeps running after its last window closes, as
- * it does without them.
+ * Switches with which the browser opens a host window as it starts. The last one is to keep it running after its last
+ * window closes, as it does without them, but Chromium 156 ends some two seconds later all the same.
  */
 export const startWithHost = (url: string): string[] => [
   `--app-id=${APP_ID}`,

@@ -3,7 +3,7 @@
  * it, the application's own too, a controlled frame. To the sites in them they are tabs like any other.
  */
 import { EventEmitter } from 'node:events'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises'
 import { EMPTY_PAGE } from '../addresses'
 import { playKeys, typingPaused } from '../dialog/typing'
 import { evaluate } from '../evaluate'
@@ -86,12 +86,14 @@ interface OwnPage {
 export function hostedWindows(needs: HostedWindowsNeeds) {
   const { pipe, targets } = needs
   const hosts = new Set<ProtocolSession>()
+  /** Settles when the window that was asked for last is there. */
+  let latest: Promise<unknown> = Promise.resolve()
   return { open, started }
 
   async function open(request: WindowRequest): Promise<EngineWindow> {
     const tokens = newHostTokens()
     const ownPage = expectOwnPage(tokens, request)
-    const host = await targets.open(async (_token, arrived) => {
+    const host = targets.open(async (_token, arrived) => {
       if (await openFromPage(hosts, hostAddress(tokens, 'opened', request), request.bounds ?? {}, arrived))
         return
       await pipe.send('PWA.launch', {
@@ -99,7 +101,8 @@ export function hostedWindows(needs: HostedWindowsNeeds) {
         url: hostAddress(tokens, 'launched', request),
       })
     }, tokens.host)
-    return windowOf(host, request, ownPage)
+    latest = host
+    return windowOf(await host, request, ownPage)
   }
 
   /** Returns the window that the browser opened at its start, or undefined if it opened none. */
@@ -132,16 +135,26 @@ export function hostedWindows(needs: HostedWindowsNeeds) {
         if (bounds) await placeWindow({ browser: pipe, windowId }, bounds)
         return windowId
       })
+    host.events.on('crashed', () => void closeCrashed(host))
     const [windowId] = await Promise.all([placed, prepareHost(host)])
     hosts.add(host.page)
     void host.closed.then(() => hosts.delete(host.page))
     return hostedWindow(needs, host, windowId, ownPage)
   }
+
+  /**
+   * The views of a crashed host are gone, too. The browser may end with its last window, so if the application opens
+   * another in its place, that one comes first.
+   */
+  async function closeCrashed({ page, close }: Target) {
+    hosts.delete(page)
+    await nextTurn()
+    await latest.catch(gone)
+    await close()
+  }
 }
 
-async function prepareHost({ page, events, closed, close }: Target) {
-  // If the host has crashed, its views are gone, too.
-  events.on('crashed', close)
+async function prepareHost({ page, closed }: Target) {
   await firstDocument(page, closed)
   await Promise.all([
     page.send('Page.enable'),
