@@ -74,4 +74,13 @@ test('the title bar and the menus turn dark with the page', async () => {
   await page.emulateMedia({ colorScheme: 'light' })
   await inPage(tarquen => tarquen.interfaceSet({ base: 'coffee' }))
   await expect.poll(ground).toBe('rgb(11, 11, 13)')
+
+  // The person's own theme, which is light, doesn't flash up while the page loads.
+  await hostOf(page).evaluate(`{
+    const titleBar = document.querySelector('[name=theme-color]')
+    globalThis.grounds = new Set()
+    new MutationObserver(() => grounds.add(titleBar.content)).observe(titleBar, { attributes: true })
+  }`)
+  await page.reload()
+  await expect.poll(() => hostOf(page).evaluate('[...grounds]')).toEqual(['rgb(11, 11, 13)'])
 })

@@ -14,10 +14,16 @@ export function applyThemePreference(preference: ThemePreference = readThemePref
   page.classList.toggle('dark', isDark)
   page.style.colorScheme = theme
   page.dataset.theme = theme
-  // The window's title bar, menus and questions look as its page does. If this fails, they keep their colours.
-  window.tarquen?.setThemePreference(theme).catch(() => {})
   window.dispatchEvent(new Event(THEME_APPLIED))
+  // Only now, as a look may change the theme again at once, and the title bar would flicker.
+  queueMicrotask(colourWindow)
   return isDark
+}
+
+/** The window's title bar, menus and questions look as its page does. If this fails, they keep their colours. */
+function colourWindow(): void {
+  const isDark = document.documentElement.classList.contains('dark')
+  window.tarquen?.setThemePreference(isDark ? 'dark' : 'light').catch(() => {})
 }
 
 /** Follows the operating system while the person hasn't chosen. Returns the function that stops this. */
