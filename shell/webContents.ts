@@ -113,7 +113,11 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#observer = observer
     this.#preferences = preferences
     this.#opened = this.#open(page, applicationScripts(preferences))
-    this.#opened.catch(() => this.#destroy())
+    // If its window is lost meanwhile, the page ends first, and the window tells of that before it closes.
+    this.#opened.catch(async () => {
+      await page.then(({ closed }) => closed).catch(() => {})
+      this.#destroy()
+    })
     all.set(this.id, this)
     app.emit('web-contents-created', new ShellEvent(), this)
   }
