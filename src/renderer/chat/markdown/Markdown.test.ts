@@ -8,6 +8,7 @@ test.each([
   ['**if a<b and c>d**<br>then', '<strong>if a&lt;b and c&gt;d</strong><br/>then'],
   ['<kbd>Ctrl</kbd>, CO<sub>2</sub>, 10<sup>6</sup>', 'Ctrl, CO2, 10^6'],
   ['<details open>\n<summary><b>Log</b></summary>\nAll is well.\n</details>', 'Log<br/>All is well.'],
+  ['<details><summary>Log</summary>\n<br>\nAll is well.</details>', 'Log<br/>All is well.'],
   ['<!-- For the next writer. -->\n\nOne<!-- two --> three', 'One three'],
 ])('no words of a reply are lost that look like markup: %j', (text, html) => {
   const drawn = renderToStaticMarkup(createElement(Markdown, { text }))

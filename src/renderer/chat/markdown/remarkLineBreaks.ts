@@ -27,10 +27,10 @@ const HOLDS_PARAGRAPHS = new Set(['root', 'blockquote', 'listItem', 'footnoteDef
 const NEEDLESS = /<!--.*?(?:-->|$)|<\/?(?:b|strong|i|em|u|kbd|sub)>|<\/sup>/gs
 
 /** The tags of a text that folds up. Within a line they are words, as in "<type>: <summary>". */
-const FOLD = /<\/?(?:details(?: open)?|summary)>/g
+const FOLD = /(?:\s*<(?:\/?(?:details(?: open)?|summary)|br\s*\/?)>)+\s*/g
 
 function markupAsText(markup: string, isInline: boolean): Nodes[] {
-  const words = (isInline ? markup : markup.replace(FOLD, '')).replace(NEEDLESS, '')
+  const words = (isInline ? markup : markup.replace(FOLD, '\n')).replace(NEEDLESS, '')
   // `10<sup>6</sup>` isn't 106.
   const text = words.replaceAll('<sup>', '^').trim()
   if (!text) return []
