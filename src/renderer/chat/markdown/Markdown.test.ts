@@ -6,7 +6,8 @@ import Markdown from './Markdown'
 test.each([
   ['Put <summary> into a Vec<String>.', 'Put &lt;summary&gt; into a Vec&lt;String&gt;.'],
   ['**if a<b and c>d**<br>then', '<strong>if a&lt;b and c&gt;d</strong><br/>then'],
-  ['<kbd>Ctrl</kbd>, CO<sub>2</sub>, 10<sup>6</sup>', 'Ctrl, CO2, 10^6'],
+  ['<b>Row</b> <i> of <n>', 'Row &lt;i&gt; of &lt;n&gt;'],
+  ['<kbd>Ctrl</kbd>, CO<sub>2</sub>, 2<sup>n</sup>, 1<sup>st</sup>', 'Ctrl, CO2, 2^n, 1st'],
   ['<details open>\n<summary><b>Log</b></summary>\nAll is well.\n</details>', 'Log<br/>All is well.'],
   ['<details><summary>Log</summary>\n<br>\nAll is well.</details>', 'Log<br/>All is well.'],
   ['<!-- For the next writer. -->\n\nOne<!-- two --> three', 'One three'],
