@@ -46,7 +46,8 @@ test.each([
 })
 
 test('without an engine, the tools are offered before the first turn', async () => {
-  const readiness = { claude: { ok: false, status: 'missing' }, codex: { ok: true } } as CliReadiness
+  const missing = { ok: false, status: 'missing' }
+  const readiness = { claude: missing, codex: { ...missing, auth: false } } as CliReadiness
   const broken = () => Promise.reject(new Error())
   let state = newFirstMeeting()
   const say = async (answer: string) => {
@@ -63,6 +64,8 @@ test('without an engine, the tools are offered before the first turn', async () 
   expect(beats[0]!.options!.map(({ id }) => id)).toEqual([
     'helper_check_claude',
     'helper_copy_claude',
+    // It is there, and only lacks its sign-in.
+    'helper_check_codex',
     'helper_skip',
   ])
   expect((await say('Copy Claude Code install command')).beats[0]!.text).toContain('npm install')

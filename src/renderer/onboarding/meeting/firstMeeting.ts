@@ -5,7 +5,8 @@
 import { numberOf, recordOf, textOf } from '../../../lib/base/json/fields'
 import { isRecord, jsonOf } from '../../../lib/base/json/json'
 import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
-import type { CliReadiness, EngineStatus, ServerTurnOption } from '../../../types'
+import type { CliReadiness, EngineReadiness, EngineStatus, ServerTurnOption } from '../../../types'
+import { isSignedOut } from '../../engines'
 import { ENGINE_TOOLS, LOCAL_TOOLS, type LocalToolId } from '../../productCli/localTools'
 import { isNamed, NO_NAME, type PageStorage } from '../onboardingProfile'
 import { WORLD_PERSONAS, worldPersona } from './worldPersona'
@@ -24,8 +25,10 @@ export interface FirstMeeting {
   updatedAt: number
   opened: boolean
   lookedAround?: true
-  helperChecks?: Partial<Record<LocalToolId, EngineStatus>>
+  helperChecks?: Partial<Record<LocalToolId, HelperStatus>>
 }
+
+type HelperStatus = EngineStatus | 'signed-out'
 
 export interface Beat {
   text: string
@@ -117,11 +120,14 @@ interface HelperRow {
   id: LocalToolId
   title: string
   command: string
-  status: EngineStatus
+  status: HelperStatus
 }
 
 export function helperOptions(rows: readonly HelperRow[]): ServerTurnOption[] {
-  const chips = rows.flatMap(row => (row.status === 'ok' ? [] : [checkChip(row), copyChip(row)]))
+  const chips = rows.flatMap(row => {
+    if (row.status === 'ok') return []
+    return row.status === 'signed-out' ? [checkChip(row)] : [checkChip(row), copyChip(row)]
+  })
   return [...chips, chip('helper_skip', chips.length > 0 ? 'Skip' : 'Continue')]
 }
 
@@ -147,8 +153,9 @@ async function helperStep(
   )
 }
 
-const STATUS_WORDS: Record<EngineStatus, string> = {
+const STATUS_WORDS: Record<HelperStatus, string> = {
   ok: 'ready',
+  'signed-out': 'not signed in',
   missing: 'not installed',
   unknown: 'not found so far',
 }
@@ -167,8 +174,10 @@ const helperRows = ({ helperChecks }: FirstMeeting, readiness: CliReadiness | un
     status: helperChecks?.[id] ?? statusOf(readiness?.[id]),
   }))
 
-const statusOf = (entry: { ok: boolean; status?: EngineStatus } | undefined): EngineStatus =>
-  entry?.status === 'ok' || entry?.status === 'missing' ? entry.status : entry?.ok ? 'ok' : 'unknown'
+function statusOf(entry: Partial<EngineReadiness> | undefined): HelperStatus {
+  if (isSignedOut(entry)) return 'signed-out'
+  return entry?.status === 'ok' || entry?.status === 'missing' ? entry.status : entry?.ok ? 'ok' : 'unknown'
+}
 
 const firstTurn = (state: FirstMeeting, text = 'Let me take a first pass at that.'): MeetingStep => ({
   state: { ...state, step: 'first-turn' },
