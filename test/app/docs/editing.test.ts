@@ -53,6 +53,8 @@ const typing: Record<string, [string, string, string][]> = {
     ['', '12. June: the wedding', '12. June: the wedding'],
     ['', '24. 12. Christmas', '24. 12. Christmas'],
     ['', '24. - 26. December', '24. - 26. December'],
+    ['', '- 25{Backspace}4. December{Enter}25. December', '- 24. December\n- 25. December'],
+    ['', '1. a{Enter}b{Mod+a}{Backspace}- c', '- c'],
     ['- [x] one‹›two', '{Enter}', '- [x] one\n- [ ] two'],
     ['- long\n  item\n    - one‹›', 's{Enter}two', '- long\n  item\n    - ones\n    - two'],
     ['- a\n  - one‹›\n    lazy\n  - c', '{Shift+Tab}', '- a\n- one\n  lazy\n  - c'],

@@ -17,11 +17,15 @@ import {
 } from './caret'
 import { newListItem } from './lists'
 
+/** Blocks whose kind the person has chosen, and which have had no words yet. */
+export const unwritten = new WeakSet<Element>()
+
 /** Puts an empty block of a kind in a block's place, or one with the content given, and the caret at its end. */
 export function convertBlockTo(block: Element, type: BlockType, content: Node[] = []): Element {
   const { outer, line } = newBlock(type)
   if (type === 'code' && content.length) line.replaceChildren(content.map(node => node.textContent).join(''))
   else if (content.length) line.replaceChildren(...content)
+  else if (type !== 'p') unwritten.add(outer)
   block.replaceWith(outer)
   caretToEnd(line)
   return outer

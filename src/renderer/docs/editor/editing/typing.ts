@@ -4,7 +4,7 @@ import { storePrompt } from '../blocks/blockConfig'
 import { listingText } from '../roundTrip/elementToMarkdown'
 import { getText, withPlainSpaces } from '../roundTrip/inlineMarkdown'
 import type { Surface } from '../surface'
-import { convertBlockTo, splitTextBlock } from './blockKinds'
+import { convertBlockTo, splitTextBlock, unwritten } from './blockKinds'
 import {
   blockAt,
   caretToEnd,
@@ -110,6 +110,7 @@ export function handleInput(event: Event, surface: Surface): void {
   const block = range && blockAt(root, range.startContainer)
   if (!range || !block) return
   removeStyles(block)
+  if (/\p{L}/u.test(block.textContent)) unwritten.delete(block)
 
   if (event.inputType !== 'insertText' || !/[ `~]$/.test(event.data ?? '')) return
   const change =
@@ -166,8 +167,8 @@ function blockShortcut(root: HTMLElement, block: HTMLElement, caret: Range): Cha
   if (!line || line.matches(`${FIELD}, pre`) || line.querySelector('img')) return
   const typed = withPlainSpaces(block.textContent).trimStart()
   const type = detectShortcutType(typed)
-  // A date goes on: "24. 12." or "24. - 26. December".
-  if ((type === 'ordered' || type === 'bullet') && block.matches('ol[start]')) return
+  // A date goes on, or follows another mark: "24. 12.", "24. - 26. December", "- 24. December".
+  if ((type === 'ordered' || type === 'bullet') && unwritten.has(block)) return
   if (type)
     return () => {
       const converted = convertBlockTo(block, type)
