@@ -15,6 +15,8 @@ const LONGEST_COMPLAINT = 10_000
 
 export interface EngineProgramOptions {
   cwd: string
+  /** For a program that is told later to work in `cwd`, and must not be started there. */
+  startsIn?: string
   env: NodeJS.ProcessEnv
   /** Its whole standard input, or `open` for what is written later; without it there is none. */
   input?: string | 'open'
@@ -58,9 +60,9 @@ export function createEnginePrograms({ graceMs = GRACE_MS, envIn }: EngineProgra
 
     /** Throws what the system refuses at once, such as arguments that are too long. */
     start(command: string, args: string[], options: EngineProgramOptions): EngineProgram {
-      const { cwd, env, input, onMessage, onOutput, ignoreStderrPattern } = options
+      const { cwd, startsIn = cwd, env, input, onMessage, onOutput, ignoreStderrPattern } = options
       const { child, end } = spawnTied(command, args, {
-        cwd,
+        cwd: startsIn,
         env: { ...env, ...envIn?.(cwd) },
         graceMs: options.graceMs ?? graceMs,
         stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],

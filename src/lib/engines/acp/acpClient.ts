@@ -9,7 +9,7 @@ const LAST_WORDS_MS = 1000
 
 export interface AcpClientOptions
   extends JsonRpcOptions,
-    Pick<EngineProgramOptions, 'cwd' | 'env' | 'graceMs' | 'ignoreStderrPattern'> {
+    Pick<EngineProgramOptions, 'cwd' | 'startsIn' | 'env' | 'graceMs' | 'ignoreStderrPattern'> {
   command: string
   args: string[]
 }

@@ -36,12 +36,16 @@ test('the package runner takes nothing from a folder that the person doesn’t t
   const [fake, programs] = [fakeAcp(), temporaryFolder()]
   symlinkSync(fakeAgentBin, join(programs, 'npx'))
   const env = { ...fake.env, TARQUEN_ACP_CLAUDE_ACP_CMD: '', PATH: `${programs}:${process.env.PATH}` }
-  const { chat, home } = enginesAtWork(env, { isTrusted: false })
+  const { chat, home, project } = enginesAtWork(env, { isTrusted: false })
   const turn = chat({ engineId: 'claude-acp', message: 'hello' }, 'startAcpChat')
   await turn.over()
-  const [{ args, params } = {}] = fake.calls('session/new')
+  const [{ args, cwd, params } = {}] = fake.calls('session/new')
   expect(args?.slice(0, 3)).toEqual(['--prefix', home, '-y'])
-  expect(params?._meta).toMatchObject({ claudeCode: { options: { settingSources: ['user'] } } })
+  expect(cwd).toBe(home)
+  expect(params).toMatchObject({
+    cwd: project,
+    _meta: { claudeCode: { options: { settingSources: ['user'] } } },
+  })
 })
 
 test.each([

@@ -110,10 +110,13 @@ export function createHelperLaunch(needs: LaunchNeeds) {
           ...runnerArguments(command.cmd, named, needs.userDataFolder),
           ...(engineId === CODEX_ACP ? await foreignFolderArguments(cwd, env) : []),
         ]
+    // Claude's adapter asks Claude who is signed in, with all settings of the folder in which the adapter was started. If
+    // that takes too long, the adapter stops it, and Claude runs the folder's hooks for the end of a session.
+    const startsIn = launch.claude && !isTrusted ? needs.userDataFolder : cwd
     const helper = await measure('spawn', () => {
       const onUpdate = (update: Record<string, unknown>) => pool.observeUpdate(started, update)
       const options = { engine, command: command.cmd, args, cwd, env, graceMs: pool.graceMs, onUpdate }
-      const agent = startAcpAgent(needs.programs, options)
+      const agent = startAcpAgent(needs.programs, { ...options, startsIn })
       const key = acpProcessKey(launch)
       const programsLeftOut = needs.programs.programsLeftOut(cwd)
       const started: Helper = { agent, key, engineId, threadId, cwd, isTrusted, programsLeftOut }
