@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { failures, json, refuse } from '../../../test/fakes/backend/answers'
 import { fakeMac } from '../../../test/fakes/mac/fakeMac'
@@ -11,6 +12,8 @@ const personal = { projectId: '' }
 
 test('what was disconnected stays so while the backend is out of reach', async () => {
   const { tarquen, backend, home, requestsTo } = await integrationsAtWork()
+  // Else the answer could be there before the second request.
+  backend.next(STATUS, response => sleep(300).then(() => json({ github: true, gmail: true })(response)))
   const [first, second] = await Promise.all([tarquen.getIntegrationStatus(), tarquen.getIntegrationStatus()])
   expect(first).toMatchObject({ ok: true, stale: false, status: { github: true, imessage: false } })
   expect(second).toEqual(first)
