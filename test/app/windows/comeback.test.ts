@@ -30,6 +30,8 @@ test('windows come back when their host, the browser or the application is kille
   await expect
     .poll(() => app.telemetry('renderer_gone'), PATIENT)
     .toMatchObject([{ reason: 'killed', reloaded: true }])
+  // It closes once the window in its place is there.
+  await expect.poll(() => host.isClosed(), PATIENT).toBe(true)
   await areBack()
 
   process.kill(holderOf(join(app.home, 'data/Browser'))!, 'SIGKILL')
