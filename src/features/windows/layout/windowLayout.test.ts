@@ -39,6 +39,7 @@ function launch(saved: SavedWindow[] = [], width = 2000) {
     unsentWords,
     onViewChange,
     loaded: () => first.webContents.emit('did-finish-load'),
+    reopen: () => layout.reopen(first, createWindow),
     inFile: () => write.mock.lastCall?.[0].map(({ threadId }) => threadId),
     pair: (action: 'split' | 'swap' | 'status', window = first) =>
       layout.splitView(window, action, createWindow),
@@ -52,6 +53,20 @@ test('a save before the other windows are back still holds them', async () => {
   loaded()
   await layout.save()
   expect([windows.length, inFile()]).toEqual([3, ['a', 'b', 'c']])
+})
+
+test.each([
+  ['lost window', 0],
+  ['one in its place', 2],
+])('a lost window is saved once, even if the %s closes first', async (_, closing) => {
+  const { windows, loaded, reopen, inFile, layout } = launch([savedOn('a'), savedOn('b')])
+  loaded()
+  reopen()
+  await layout.save()
+  expect(inFile()).toEqual(['b', 'a'])
+  windows[closing]!.close()
+  await layout.save()
+  expect(inFile()!.sort()).toEqual(['a', 'b'])
 })
 
 test('a burst of moves is one write, and the last move of the last window is not lost', () => {

@@ -32,11 +32,14 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
   const tracked = new Map<BrowserWindow, WindowState>()
   /** Saved windows that open after the first one's page has loaded. A save meanwhile must include them. */
   let waiting: SavedWindow[] = []
+  /** For a lost window, the one in its place. Until that one is there, both are open, and only one is saved. */
+  const replacements = new WeakMap<BrowserWindow, BrowserWindow>()
   let hasLostWindowSinceSave = false
 
   const { save, scheduleSave, aboutToQuit, isQuitting, written } = createLayoutSaver(file, () => {
     hasLostWindowSinceSave = false
-    return tracked.size > 0 ? [...[...tracked].map(savedForm), ...waiting] : []
+    const open = [...tracked].filter(([window]) => !tracked.has(replacements.get(window)!))
+    return open.length > 0 ? [...open.map(savedForm), ...waiting] : []
   })
   const pairs = createSplitWindows({ screen, platform, scheduleSave })
 
@@ -134,7 +137,9 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
     /** Opens a window in place of a lost one, with the same content. */
     reopen(lost: BrowserWindow, createWindow: CreateWindow): void {
       const state = tracked.get(lost)
-      pairs.replace(lost, createWindow(state && savedForm([lost, state])))
+      const replacement = createWindow(state && savedForm([lost, state]))
+      replacements.set(lost, replacement)
+      pairs.replace(lost, replacement)
     },
 
     tile(): void {
